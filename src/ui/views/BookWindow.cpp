@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "shell/MainWindow.h"
@@ -80,6 +81,23 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     , m_offeredPlace(new QPushButton)
 {
     m_placeProblem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
+    m_offeredPlace->setFocusPolicy(Qt::TabFocus); // he goes on writing
+    auto* const reason = new QLabel(tr("The other windows went there while you were writing here."));
+    reason->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a window may be narrow
+    auto* const offer = new QHBoxLayout(m_offer);
+    offer->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
+    offer->addWidget(m_offeredPlace);
+    offer->addWidget(reason, 1);
+    m_offer->hide();
+    connect(m_offeredPlace, &QPushButton::clicked, this, &BookWindow::offeredPlaceWanted);
+    connect(qApp, &QApplication::focusChanged, m_offer, [this, reason](const QWidget*, const QWidget* focus) {
+        if (m_isOfferNew && isAncestorOf(focus)) { // who hears his way finds out when he comes back
+            m_isOfferNew = false;
+            sayAtPause(reason->text() + u' ' + m_offeredPlace->text());
+        }
+    });
+
+    // Keys go through it in this order, and Shift+Tab from the text to what is offered above it.
     auto* const page = new QWidget;
     auto* const layout = new QVBoxLayout(page);
     layout->setContentsMargins({});
@@ -90,16 +108,6 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     m_reading->setHandleWidth(1);
     m_reading->addWidget(page);
     setFocusProxy(m_view);
-
-    m_offeredPlace->setFocusPolicy(Qt::TabFocus); // he goes on writing
-    auto* const reason = new QLabel(tr("The other windows went there while you were writing here."));
-    reason->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a window may be narrow
-    auto* const offer = new QHBoxLayout(m_offer);
-    offer->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
-    offer->addWidget(m_offeredPlace);
-    offer->addWidget(reason, 1);
-    m_offer->hide();
-    connect(m_offeredPlace, &QPushButton::clicked, this, &BookWindow::offeredPlaceWanted);
 
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
     connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
@@ -121,6 +129,7 @@ void BookWindow::OfferPlace(const QString& place)
 {
     m_offeredPlace->setText(tr("Go to %1").arg(place));
     m_offer->setVisible(!place.isEmpty());
+    m_isOfferNew = !place.isEmpty();
 }
 
 void BookWindow::AddEditor(HtmlEditor* editor)

@@ -76,6 +76,7 @@ private:
     std::int32_t m_problemPlace = -1;
     QWidget* m_offer;
     QPushButton* m_offeredPlace;
+    bool m_isOfferNew = false; ///< he hasn't been here since
     CLMHtmlEditorPane* m_notes = nullptr;
     int m_notesHeight = 0; ///< as the reader wants it, where there is room; 0 for a third
     bool m_areNotesVisible = false;

@@ -274,6 +274,10 @@ private slots:
             if (button->text() == "Go to John 4:2" && button->isVisible())
                 way = button;
         QVERIFY(way);
+        const QWidget* next = way->nextInFocusChain();
+        while (next->focusPolicy() == Qt::NoFocus)
+            next = next->nextInFocusChain();
+        QVERIFY(FindDocView<CLMView>(bible)->isAncestorOf(next)); // Shift+Tab leads there from the text
         way->click();
         QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
         QVERIFY(!way->isVisible());
