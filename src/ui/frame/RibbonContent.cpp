@@ -470,11 +470,12 @@ std::vector<CommandGroup> commandGroups(MainWindow& window)
         addTab(tab);
     for (const ContextTab& context : contextTabs())
         addTab(context.tab);
-    // What else the tool bars and the tabs of windows offer can have a key, too, and so can the find box.
+    // What else the tool bars, tabs and menus of windows offer can have a key, too, and so can the find box.
     groups.push_back({MainWindow::tr("Window")});
     add({quickFindCommand, toggleContentsCommand, toggleSyncCommand, detachCommand, dockLeftCommand, dockRightCommand,
          dockTopCommand, dockBottomCommand, attachCommand, undockAllCommand, addItemCommand, editItemCommand,
-         removeItemCommand, editParallelBookCommand, verticalLayoutCommand, horizontalLayoutCommand, markReadCommand});
+         removeItemCommand, editParallelBookCommand, verticalLayoutCommand, horizontalLayoutCommand, markReadCommand,
+         addBookmarkCommand});
     return groups;
 }
 
