@@ -19,6 +19,7 @@ namespace
 {
 
 constexpr int leastHeight = 80;
+constexpr int leastViewHeight = 240; ///< some lines of a book below its title and its tools
 
 /// Panes shrink further than they like to, so that the window stays on the screen however many are open.
 void setContents(QDockWidget& dock, QWidget* contents)
@@ -89,6 +90,7 @@ ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)
 {
     setObjectName(QString("view.%1").arg(id));
     setContents(*this, document->GetMainView());
+    setMinimumHeight(leastViewHeight);
     connect(document, &CLMDocBase::titleChanged, this, [this, document] { setWindowTitle(document->GetTitle()); });
 }
 

@@ -133,6 +133,10 @@ bool MainWindow::event(QEvent* event)
             button->click();
             return true;
         }
+        if (key.key() == Qt::Key_Escape && isReaderInPane()) {
+            readOn();
+            return true;
+        }
         explainKey(*this, key);
     }
     const bool isNew = event->type() == QEvent::WinIdChange;

@@ -423,6 +423,22 @@ private slots:
         }
     }
 
+    void escapeLeadsFromAPaneToTheText()
+    {
+        Program program;
+        auto* const list = new QListWidget;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }});
+        program.showPane(1);
+        QWidget* const page = program.open()->page();
+        for (const bool isFloating : {false, true}) {
+            program.pane(1)->setFloating(isFloating);
+            lm::giveKeys(*list);
+            QTRY_COMPARE(QApplication::focusWidget(), list);
+            QTest::keyClick(list, Qt::Key_Escape);
+            QTRY_COMPARE(QApplication::focusWidget(), page);
+        }
+    }
+
     void theRibbonLeadsBackToThePane()
     {
         constexpr int command = 1;
@@ -564,6 +580,23 @@ private slots:
                     QCOMPARE(program.height(), height);
                 }
         }
+    }
+
+    void panesLeaveADockedWindowRoomToReadIn()
+    {
+        Program program;
+        program.resize(1000, 700);
+        program.open();
+        PassageDoc* const document = program.open();
+        program.commands().run(lm::dockRightCommand);
+        for (const int id : {1, 2, 3, 4}) {
+            program.addPane(
+                {.id = id, .title = "Pane", .create = [] { return new QWidget; }, .area = Qt::RightDockWidgetArea});
+            program.showPane(id);
+            QCoreApplication::processEvents();
+            QVERIFY(document->page()->height() >= 180);
+        }
+        QCOMPARE(program.height(), 700);
     }
 
     void panesKeepTheirSizesBesideADockedWindow()
