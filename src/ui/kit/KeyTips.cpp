@@ -24,17 +24,6 @@ namespace lm
 namespace
 {
 
-/// Keyboards for Greek or Russian have other letters. The Latin ones are where they are in most countries.
-QString latinLetterOf(const QKeyEvent& key)
-{
-    constexpr quint32 firstKey = 24; // as screens under X and Wayland count
-    constexpr std::string_view letters = "QWERTYUIOP    ASDFGHJKL     ZXCVBNM";
-    const QString text = key.text();
-    const quint32 place = key.nativeScanCode() - firstKey;
-    const bool isForeign = !text.isEmpty() && text.front().isLetter() && text.front().script() != QChar::Script_Latin;
-    return isForeign && place < letters.size() && letters[place] != ' ' ? QString(QLatin1Char(letters[place])) : text;
-}
-
 /// Screen readers say what the letters belong to, though the keys stay where they were.
 void tellFocus(QWidget* widget, int part = -1)
 {
@@ -46,6 +35,16 @@ void tellFocus(QWidget* widget, int part = -1)
 }
 
 } // namespace
+
+QString latinLetterOf(const QKeyEvent& key)
+{
+    constexpr quint32 firstKey = 24; // as screens under X and Wayland count
+    constexpr std::string_view letters = "QWERTYUIOP    ASDFGHJKL     ZXCVBNM";
+    const QString text = key.text();
+    const quint32 place = key.nativeScanCode() - firstKey;
+    const bool isForeign = !text.isEmpty() && text.front().isLetter() && text.front().script() != QChar::Script_Latin;
+    return isForeign && place < letters.size() && letters[place] != ' ' ? QString(QLatin1Char(letters[place])) : text;
+}
 
 KeyTips::KeyTips(Ribbon* ribbon)
     : QObject(ribbon)

@@ -6,6 +6,7 @@
 #include <functional>
 #include <vector>
 
+class QKeyEvent;
 class QLabel;
 class QWidget;
 
@@ -13,6 +14,9 @@ namespace lm
 {
 
 class Ribbon;
+
+/// Keyboards for Greek or Russian have other letters. The Latin ones are where they are in most countries.
+QString latinLetterOf(const QKeyEvent& key);
 
 /// Letters on the ribbon, to work it by keys: first on the tabs, then on what the chosen tab holds. Alt or F10 shows
 /// them, also in what was taken out of the ribbon's window; Escape goes a step back.

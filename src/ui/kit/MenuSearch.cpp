@@ -1,6 +1,7 @@
 #include "kit/MenuSearch.h"
 
 #include "base/FoldDiacritics.h"
+#include "kit/KeyTips.h"
 #include "kit/Ribbon.h"
 
 #include <QAbstractItemView>
@@ -57,7 +58,7 @@ bool MenuSearch::eventFilter(QObject* object, QEvent* event)
     if (!m_sinceLetter.isValid() || m_sinceLetter.hasExpired(pause))
         m_typed.clear();
     m_sinceLetter.start();
-    m_typed += key.text();
+    m_typed += find(*menu, m_typed + key.text()) ? key.text() : latinLetterOf(key);
     const bool isRepeated = m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size();
     QAction* found = find(*menu, m_typed);
     if (!found && isRepeated)

@@ -29,6 +29,7 @@ private slots:
     void theWheelChangesNoField();
     void lettersFindEntriesOfMenus_data();
     void lettersFindEntriesOfMenus();
+    void greekLettersFindEntriesOfMenus();
     void enterTakesNoOtherEntryThanTheOneTyped();
     void aStepEndsTheWord();
     void listsHaveTheirMenuOnEveryKeyboard();
@@ -160,6 +161,22 @@ void ThemeTest::aStepEndsTheWord()
     QTest::keyClicks(&library, "matt ");
     QCOMPARE(folder->child(0)->checkState(0), Qt::Checked);
     QCOMPARE(folder->child(1)->checkState(0), Qt::Checked);
+}
+
+void ThemeTest::greekLettersFindEntriesOfMenus()
+{
+    QMenu menu;
+    for (const char* const entry : {"Close", "Detach Window", "δόξα"})
+        menu.addAction(entry);
+    menu.popup({});
+    const auto press = [&menu](int place, const char* text) {
+        QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, place, 0, 0, QString::fromUtf8(text));
+        QCoreApplication::sendEvent(&menu, &key);
+        return menu.activeAction()->text();
+    };
+    QCOMPARE(press(54, "ψ"), "Close"); // where C is on other keyboards
+    QTest::keyClick(&menu, Qt::Key_Up);
+    QCOMPARE(press(40, "δ"), "δόξα");
 }
 
 void ThemeTest::listsHaveTheirMenuOnEveryKeyboard()
