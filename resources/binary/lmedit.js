@@ -580,8 +580,10 @@ function handOverOwnText(event) {
     isDragged = event.type === "dragstart";
     if (event.clipboardData)
         event.preventDefault();
-    if (event.type === "cut")
+    if (event.type === "cut") {
         deleteChosen();
+        heardText = "cut";
+    }
     if (event.type === "copy") {
         heardText = "copied";
         external.FireSelectionChange();

@@ -12,6 +12,7 @@
 #include "shell/Document.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "views/BookDoc.h"
 #include "views/BookSearch.h"
 #include "views/QuickFind.h"
 #include "views/online/OnlineView.h"
@@ -105,9 +106,21 @@ bool QuickFindBox::eventFilter(QObject* receiver, QEvent* event)
     return HistoryBox::eventFilter(receiver, event);
 }
 
+/// No verse of a Bible holds its own number: whoever types it wants to go there, whatever the box was used for last.
+bool QuickFindBox::isPassageInBible(const QString& text) const
+{
+    const auto* const document = dynamic_cast<const CLMBookDoc*>(GetActiveDocument());
+    CLMSearchParams request = makeRequest();
+    request.AdjustDiacritics(text);
+    return document && document->GetBookType() == ebcBibles &&
+           !readPassage(request, *LM::services().m_bookCache).IsEmpty();
+}
+
 void QuickFindBox::find()
 {
     const QString text = currentText().trimmed();
+    if (isPassageInBible(text))
+        setPurpose(goTo);
     if (text.isEmpty() || !(m_purpose == goTo ? QuickFind(text) : search(text)))
         return lineEdit()->selectAll(); // to be written anew
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
@@ -145,7 +158,8 @@ void QuickFindBox::showReading()
 {
     CLMSearchParams request = makeRequest();
     request.AdjustDiacritics(currentText());
-    const bool isFine = m_purpose == searchBook && PrepareSearch(request) == SearchError::None;
+    const bool isFine =
+        m_purpose == searchBook && !isPassageInBible(currentText()) && PrepareSearch(request) == SearchError::None;
     const QString reading = isFine ? readOut(request) : QString();
     const bool saysMore = reading != request.GetSearchString().trimmed();
     const QString tip = saysMore && !reading.isEmpty() ? tr("Finds %1").arg(reading) : QString();

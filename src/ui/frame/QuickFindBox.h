@@ -34,6 +34,7 @@ private:
     void startTyping(Purpose purpose);
     CLMSearchParams makeRequest() const;
     bool search(const QString& text) const;
+    bool isPassageInBible(const QString& text) const;
     /// Tells below the box how the search would read its words.
     void showReading();
 

@@ -300,9 +300,14 @@ public:
     }
 };
 
-QAccessibleInterface* makePage(const QString& type, QObject* object)
+QAccessibleInterface* makePart(const QString& type, QObject* object)
 {
-    return type == QLatin1String("lm::RibbonPage") ? new SpokenPage(static_cast<QWidget*>(object)) : nullptr;
+    if (type == QLatin1String("lm::RibbonPage"))
+        return new SpokenPage(static_cast<QWidget*>(object));
+    // Qt calls it a layered pane, and so would they each time that the keys come into one of its pages.
+    if (type == QLatin1String("QStackedWidget"))
+        return new QAccessibleWidget(static_cast<QWidget*>(object), QAccessible::Client);
+    return nullptr;
 }
 
 /// Lists that drop down there are parts of it, too, as long as they are closed.
@@ -356,7 +361,7 @@ void hear(QAccessibleEvent* event)
 void lm::helpScreenReaders()
 {
     QAccessible::installUpdateHandler(hear);
-    QAccessible::installFactory(makePage);
+    QAccessible::installFactory(makePart);
     correctSpokenTexts();
 }
 

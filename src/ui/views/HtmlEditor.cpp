@@ -229,7 +229,12 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             connect(
                 &m_view, &QWebEngineView::loadFinished, this, [this] { m_view.setFocus(); }, Qt::SingleShotConnection);
     });
-    connect(this, &HtmlEditor::saveWanted, this, [this] { m_editing->Ask([this] { Store(); }); });
+    connect(this, &HtmlEditor::saveWanted, this, [this] {
+        m_editing->Ask([this] {
+            if (Store())
+                sayAtPause(tr("saved"));
+        });
+    });
     connect(m_editing, &HtmlEditing::stateChanged, this, [] {
         if (MainWindow* const window = MainWindow::get())
             window->commands().refresh();

@@ -429,7 +429,11 @@ private slots:
         // Nobody wants to be asked about them.
         while (GetActiveDocument()->GetTitle() == search)
             m_frame->documents().close(GetActiveDocument());
-        m_frame->commands().run(quickFindCommand);
+        // It goes to passages all the same.
+        box->lineEdit()->clear();
+        QTest::keyClicks(box, "Gen 3:2");
+        QTest::keyClick(box, Qt::Key_Return);
+        QCOMPARE(titles(*m_frame), QStringList({"ASV - Gen 3:2", "KJV - Gen 3:2"}));
     }
 
     void informationComesToThePointer()
