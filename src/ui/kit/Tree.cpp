@@ -8,6 +8,7 @@
 #include "kit/WholeText.h"
 
 #include <QApplication>
+#include <QDrag>
 #include <QDropEvent>
 #include <QElapsedTimer>
 #include <QKeyEvent>
@@ -241,9 +242,12 @@ void Tree::startDrag(Qt::DropActions actions)
     if (!canMove(currentItem()))
         return;
     dragTime.start();
-    // By whole items, a list at whose edge the mouse waits a moment would rush to its end.
-    setVerticalScrollMode(ScrollPerPixel);
-    QTreeWidget::startDrag(actions);
+    const QRect row = visualItemRect(currentItem());
+    auto* const drag = new QDrag(this);
+    drag->setMimeData(model()->mimeData({currentIndex()}));
+    drag->setPixmap(viewport()->grab(row));
+    drag->setHotSpot({-look::gap, -row.height()}); // he reads what he drops it on
+    drag->exec(actions, Qt::MoveAction);
     setVerticalScrollMode(ScrollPerItem);
     m_isChoosing = false;
     // The mouse has marked it, and no click follows, wherever it was dropped.
@@ -253,6 +257,11 @@ void Tree::startDrag(Qt::DropActions actions)
 
 void Tree::dragMoveEvent(QDragMoveEvent* event)
 {
+    // By whole items, a list at whose edge the mouse waits a moment would rush to its end. But at its end, it would
+    // slide away below the mouse.
+    const int y = event->position().toPoint().y();
+    if (std::min(y, viewport()->height() - y) <= autoScrollMargin())
+        setVerticalScrollMode(ScrollPerPixel);
     QTreeWidget::dragMoveEvent(event); // scrolls, and marks the target
     event->setAccepted(event->source() == this && canDropOn(itemAt(event->position().toPoint()), currentItem()));
 }

@@ -309,6 +309,20 @@ private slots:
         }
     }
 
+    /// The page waits for nothing meanwhile.
+    void whoWritesAddsTheNextItemByAKey()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        answerDialog([](QDialog& dialog) { dialog.accept(); });
+        QTest::keyClick(m_program->windowHandle(), Qt::Key_Insert);
+        QTRY_VERIFY_WITH_TIMEOUT(FindDocView<CLMView>(m_window)->GetSection() > m_seventeen, patience);
+        write(*m_window, "Next");
+        const std::int32_t next = FindDocView<CLMView>(m_window)->GetSection();
+        QTRY_COMPARE_WITH_TIMEOUT(stored(next), "<div>Next</div>", patience);
+        QCOMPARE(stored(m_sixteen), "<div>Loved</div>");
+    }
+
     void whoComesBackCanTakeBackWhatHeDid()
     {
         edit(*m_window, m_sixteen);
