@@ -345,9 +345,8 @@ std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database,
             found.push_back(book);
     // By this they are known when they come a second time.
     for (const std::int32_t book : found)
-        changeRows(database,
-                   "update old.NOTES set MADEIN = ?, MADEKEY = SECTIONKEY where BOOKID = ? and MADEIN = ''", ownBook,
-                   book);
+        changeRows(database, "update old.NOTES set MADEIN = ?, MADEKEY = SECTIONKEY where BOOKID = ? and MADEIN = ''",
+                   ownBook, book);
     return found;
 }
 
@@ -396,8 +395,9 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         Merger merger(database, counts);
         merger.mergeNotes();
         for (const std::int32_t book : foreignBooks) // followOwnBook() finds their items
-            changeRows(database, "update main.NOTES set SECTIONKEY = -1 where BOOKID = ? and PKID > ? and SECTIONKEY > 0",
-                       book, lastNote);
+            changeRows(database,
+                       "update main.NOTES set SECTIONKEY = -1 where BOOKID = ? and PKID > ? and SECTIONKEY > 0", book,
+                       lastNote);
         merger.mergeBookmarks();
         database.run_script("drop index main.NOTES_ABOUT; drop index main.BOOKMARKS_MADE; "
                             "drop index main.BOOKMARKS_AROUND");

@@ -1,7 +1,11 @@
 #include "libraryui/AnnotLibTree.h"
 
 #include "books/BookCache.h"
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
 #include "library/Library.h"
+#include "userdata/OwnBookNotes.h"
+#include "words/SearchRuns.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -57,6 +61,27 @@ private slots:
         m_library->DeleteBook(m_library->FindBook(3)->PKID);
         m_tree->Reload();
         QCOMPARE(shown(), "A book that is not in the library, Smith (not in the library)");
+    }
+
+    void notesOnAnItemThatIsGoneSayWhatItWas()
+    {
+        LMUserBook::CSummaryInfo header(m_folder->path());
+        header.SetBookId(BookId(0xFF0001));
+        header.SetBookName("Handouts");
+        header.SetUserBookType(LMUserBook::Organisation::Dates);
+        LMUserBook::CreateUserBook(header);
+        const lm::SearchRuns runs;
+        m_factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        m_library->AddBook({0, header.GetBookId(), 0, "Handouts", header.GetDatabasePath(), "", 0, ebcUserBooks});
+        LMUserBook::CLMUserBookManager writer(header.GetDatabasePath());
+        const std::int32_t item = writer.InsertSection(0, "Psalm 8");
+        add(header.GetBookId(), item);
+        const CLMBookPtr book = m_books->GetBook(header.GetBookId());
+        lm::followOwnBook(*m_notes, *book);
+        QVERIFY(writer.DeleteItem(item));
+        m_tree->Reload();
+        open("Handouts");
+        QCOMPARE(m_tree->topLevelItem(0)->child(0)->child(0)->text(0), "Psalm 8 (deleted)");
     }
 
     void callsABookByTheEditionThatIsHere()
