@@ -42,7 +42,8 @@ public:
     QString text(QAccessible::Text which) const override
     {
         const QString known = which == QAccessible::Value ? m_field.displayText() : QAccessibleWidget::text(which);
-        return known.isEmpty() && which == QAccessible::Description ? m_field.placeholderText() : known;
+        const bool isHintSeen = which == QAccessible::Description && known.isEmpty() && m_field.text().isEmpty();
+        return isHintSeen ? m_field.placeholderText() : known;
     }
     void setText(QAccessible::Text which, const QString& text) override
     {

@@ -1,6 +1,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/ReportTable.h"
 #include "kit/Ribbon.h"
+#include "kit/SpokenText.h"
 
 #include <QAccessible>
 #include <QComboBox>
@@ -233,6 +234,17 @@ private slots:
         QCOMPARE(wordAt(text->characterCount()), "");
         field.setText(" (a");
         QCOMPARE(wordAt(0), " (");
+    }
+
+    void hintsAreHeardAsLongAsTheyAreSeen()
+    {
+        lm::correctSpokenTexts();
+        QLineEdit field;
+        field.setPlaceholderText("A bookmark needs a name");
+        const QAccessibleInterface* const heard = QAccessible::queryAccessibleInterface(&field);
+        QCOMPARE(heard->text(QAccessible::Description), field.placeholderText());
+        field.setText("Light");
+        QCOMPARE(heard->text(QAccessible::Description), "");
     }
 
     void commandsAreHeardInEachOfTheirMenus()
