@@ -203,10 +203,11 @@ private:
         const int same = countSame(a, b);
         const bool isSubject = a.subject == b.subject;
         const bool areNamed = m_first.isNamed[first] && m_second.isNamed[second];
+        if (isSubject && isReplaced(first, second))
+            return 0;
         if (isSubject && areNamed) {
             // "The Second Commandment" may be another one, whose words were elsewhere, or had none.
-            const bool isAnother =
-                same + hardly <= m_likest[first] || (same < hardly && m_wasLikest[second]) || isReplaced(first, second);
+            const bool isAnother = same + hardly <= m_likest[first] || (same < hardly && m_wasLikest[second]);
             return isAnother ? 0 : weight + 40;
         }
         if (!a.isVerse && same + hardly <= std::max(m_likest[first], m_wasLikest[second]))

@@ -769,6 +769,32 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), there);
     }
 
+    /// The others were revised.
+    void notesDontGoToAnotherSermonWithTheSameNumber()
+    {
+        const auto write = [](const std::string& word, int revised) {
+            std::string text;
+            for (int i = 0; i < 70; ++i)
+                text += (i % 9 < revised ? "new" : word) + std::to_string(i) + ' ';
+            return text;
+        };
+        const auto follows = [](CLMAnnotationStore& store, const std::array<std::string, 4>& texts) {
+            const char* const titles[]{"Sermon I", "Sermon II", "Sermon III", "Sermon IV"};
+            Text book{{0}, {0, "", "Volume 1", 1}};
+            for (std::size_t i = 0; i < texts.size(); ++i)
+                book.push_back({0, texts[i].c_str(), titles[i], 2});
+            follow(store, Printing(book, ebcOtherBooks), texts[1]);
+        };
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 3}, "note");
+        QVERIFY(store.UpdateNote(note));
+        follows(store, {write("faith", 0), write("hope", 0), write("love", 0), write("joy", 0)});
+        follows(store, {write("faith", 1), write("fear", 0), write("love", 1), write("joy", 1)});
+        QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), -1);
+    }
+
     /// An outline that an earlier version of the program has kept knows the words with their accents only.
     void marksFindTheirWordsWithOtherAccents_data()
     {
