@@ -9,6 +9,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "library/Library.h"
+#include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
 #include "volinstall/Volinstall.h"
 #include "zidwriter/ZidWriter.h"
@@ -28,6 +29,7 @@ private slots:
     void booksAreReadSideBySide();
     void anotherEditionInTheSameFileTakesOver_data();
     void anotherEditionInTheSameFileTakesOver();
+    void aReplacedBookGetsItsNewTitle();
     void notesOfTwoEditionsMeet();
     void notesOnAnEditionBesideTheLibraryKeepTheirVerse();
     void aNewEditionMayComeRightAfterTheFirstNote();
@@ -37,7 +39,7 @@ private slots:
     void booksCanBeReadWithoutTheCatalogue();
 
 private:
-    static void writeBook(lm::BookId number, const QString& name);
+    static void writeBook(lm::BookId number, const QString& name, const QString& title = "Small");
 
     static constexpr lm::BookId book{4711};
     static bool canRead() { return LM::services().m_bookCache->GetBook(book) != nullptr; }
@@ -58,10 +60,10 @@ void StoresTest::init()
     writeBook(book, "small.zid");
 }
 
-void StoresTest::writeBook(lm::BookId number, const QString& name)
+void StoresTest::writeBook(lm::BookId number, const QString& name, const QString& title)
 {
     lm::ZidWriter writer(
-        {.id = number, .title = "Small", .abbreviation = "S", .category = "Bibles", .syncType = "verse"});
+        {.id = number, .title = title, .abbreviation = "S", .category = "Bibles", .syncType = "verse"});
     writer.beginNode({});
     writer.text("In the beginning");
     writer.write(CLMAppPaths().GetBooksFolder() + u'/' + name);
@@ -130,6 +132,19 @@ void StoresTest::anotherEditionInTheSameFileTakesOver()
     QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{fourth});
     QCOMPARE(objects.m_annotations->GetNotePlaces(fourth).size(), 1u);
     QCOMPARE(objects.m_annotations->GetNotePlaces(fourth).front().section, 0);
+}
+
+/// Whoever replaced it, while it is open.
+void StoresTest::aReplacedBookGetsItsNewTitle()
+{
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    QVERIFY(canRead());
+    QCoreApplication::processEvents();
+    writeBook(book, "small.zid", "Small, and corrected");
+    ShowReplacedBooks();
+    ShowReplacedBooks();
+    QTRY_COMPARE(LM::services().m_library->FindBook(book)->TITLE, "Small, and corrected");
 }
 
 void StoresTest::notesOfTwoEditionsMeet()
