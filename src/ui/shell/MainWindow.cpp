@@ -283,9 +283,13 @@ void MainWindow::showPane(int id, bool visible)
     if (dock->isFloating())
         return;
     // On the right are panes to read in. Where letters are large, the window has fewer pixels, and some of them are for
-    // the book.
+    // the book. One that joins others there, such as a docked book, takes their width.
     const bool isToRead = isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea;
-    if (isToRead)
+    const auto isThere = [&](QDockWidget* other) {
+        return other != dock && !other->isFloating() && isInSight(*other) &&
+               dockWidgetArea(other) == Qt::RightDockWidgetArea;
+    };
+    if (isToRead && std::ranges::none_of(findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly), isThere))
         resizeDocks({dock}, {std::min(readingPaneWidth, width() / newDockShare)}, Qt::Horizontal);
     // Among others there may be next to nothing left for it.
     layout()->activate();

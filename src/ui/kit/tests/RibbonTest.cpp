@@ -70,6 +70,27 @@ private slots:
         QVERIFY(qobject_cast<RibbonButton*>(m_window->focusWidget()));
     }
 
+    /// Some commands take seconds, and whoever still sees the letters would press one again.
+    void lettersAreGoneBeforeTheCommandBegins()
+    {
+        struct : QObject {
+            bool eventFilter(QObject*, QEvent* event) override
+            {
+                isPainted = isPainted || event->type() == QEvent::Paint;
+                return false;
+            }
+            bool isPainted = false;
+        } watch;
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        QTest::qWait(50);
+        m_ribbon->installEventFilter(&watch);
+        bool isSeen = false;
+        connect(m_copy, &QAction::triggered, &watch, [&] { isSeen = watch.isPainted; });
+        QTest::keyClick(m_window.get(), Qt::Key_C);
+        QVERIFY(isSeen);
+    }
+
     void lettersStayTheSameWhateverCanBeChosen()
     {
         const QSignalSpy chosen(m_actions[0][1], &QAction::triggered);

@@ -5,6 +5,7 @@
 #include "core/Settings.h"
 #include "kit/Theme.h"
 #include "shell/CommandIds.h"
+#include "shell/Docks.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
@@ -589,12 +590,15 @@ private slots:
         program.open();
         PassageDoc* const document = program.open();
         program.commands().run(lm::dockRightCommand);
+        program.resizeDocks({program.findChild<lm::ViewDock*>()}, {450}, Qt::Horizontal);
+        QTRY_VERIFY(document->page()->width() > 430);
         for (const int id : {1, 2, 3, 4}) {
             program.addPane(
                 {.id = id, .title = "Pane", .create = [] { return new QWidget; }, .area = Qt::RightDockWidgetArea});
             program.showPane(id);
             QCoreApplication::processEvents();
             QVERIFY(document->page()->height() >= 180);
+            QVERIFY(document->page()->width() > 430);
         }
         QCOMPARE(program.height(), 700);
     }
