@@ -56,13 +56,17 @@ FirstPairs firstPairsOf(const QStringList& words, qsizetype first, qsizetype end
 {
     FirstPairs found = noPairs;
     const std::span all(found);
+    QString own = first < end ? words[first].toCaseFolded() : QString();
+    QString plain = FoldDiacritics(own);
     for (qsizetype word = first; word < end; ++word) {
-        const QString next = word + 1 < end ? words[word + 1].toCaseFolded() : QString();
+        QString next = word + 1 < end ? words[word + 1].toCaseFolded() : QString();
         if (next.isEmpty() && word > first)
             break; // the last word has been counted with the one before it
-        const QString own = words[word].toCaseFolded();
-        addPair(FoldDiacritics(own), FoldDiacritics(next), all.first<orders>());
+        QString plainNext = FoldDiacritics(next);
+        addPair(plain, plainNext, all.first<orders>());
         addPair(own, next, all.last<orders>());
+        own = std::move(next);
+        plain = std::move(plainNext);
     }
     return found;
 }
