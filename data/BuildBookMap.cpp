@@ -20,7 +20,7 @@ const char* const schema = R"(
     create table BOOKMAP(TRANSLATIONID integer, BOOKNUMBER integer, BOOKNAMEID integer, BOOKORDER integer);
     create index NAMES on BOOKNAME(FULLNAMEID);
     create table BCV(PKID integer primary key, BOOKNUMBER integer, CHAPTER integer, VERSE integer);
-    -- BCVID as the translation counts, ALIASID as most do.
+    -- BCVID as the translation counts, ALIASID as most do; NEAR when it only stands there.
     create table BCV_ALIASING(TRANSLATIONID integer, BCVID integer, ALIASID integer, NEAR integer not null default 0);
 )";
 
@@ -45,9 +45,14 @@ public:
         }
     }
 
-    void writeNumbering(const std::string& name, const std::vector<BookVerses>& books)
+    void writeName(const std::string& name)
     {
         sqlite3_statement(m_db, "insert into TRANSLATION values(?, ?)").bind_all(++m_translations, name).execute();
+    }
+
+    void writeNumbering(const std::string& name, const std::vector<BookVerses>& books)
+    {
+        writeName(name);
         const std::string table = "\"_trans_" + name + '"';
         m_db.execute("create table " + table + "(ORDERID integer primary key, BOOKNUMBER, CHAPTER, VERSE)");
         sqlite3_statement book(m_db, "insert into BOOKMAP values(?, ?, ?, ?)");
@@ -66,12 +71,12 @@ public:
 
     void writeAliases(const AliasRun& run)
     {
-        sqlite3_statement alias(m_db, "insert into BCV_ALIASING(TRANSLATIONID, BCVID, ALIASID) "
-                                      "select PKID, ?, ? from TRANSLATION where TRANSLATION = ?");
+        sqlite3_statement alias(m_db, "insert into BCV_ALIASING(TRANSLATIONID, BCVID, ALIASID, NEAR) "
+                                      "select PKID, ?, ?, ? from TRANSLATION where TRANSLATION = ?");
         for (int i = 0; i < run.verses; ++i) {
             const std::int64_t one = identity(run.book, run.chapter, run.verse + i);
             const std::int64_t other = identity(run.otherBook, run.otherChapter, run.otherVerse + i);
-            alias.bind_all(one, other, run.numbering).execute();
+            alias.bind_all(one, other, int(run.isTitle), run.numbering).execute();
         }
     }
 
@@ -114,5 +119,11 @@ int main(int argc, char** argv)
             writer.writeNumbering(name, readNumbering(data, name));
         for (const AliasRun& run : readAliases(data))
             writer.writeAliases(run);
+        std::string counting; // they have no books of their own
+        for (const AliasRun& run : readAliases(data, "countings.txt")) {
+            if (run.numbering != counting)
+                writer.writeName(counting = run.numbering);
+            writer.writeAliases(run);
+        }
     });
 }

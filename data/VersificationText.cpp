@@ -72,16 +72,18 @@ std::vector<BookVerses> readNumbering(const std::filesystem::path& data, const s
     return books;
 }
 
-std::vector<AliasRun> readAliases(const std::filesystem::path& data)
+std::vector<AliasRun> readAliases(const std::filesystem::path& data, const char* list)
 {
     std::vector<AliasRun> runs;
-    readLines(data / "versification/aliases.txt", [&](const std::string& line) {
+    readLines(data / "versification" / list, [&](const std::string& line) {
         AliasRun& run = runs.emplace_back();
-        char numbering[32];
-        const int parts = std::sscanf(line.c_str(), "%31s %d %d:%d = %d %d:%d x %d", numbering, &run.book, &run.chapter,
-                                      &run.verse, &run.otherBook, &run.otherChapter, &run.otherVerse, &run.verses);
+        char numbering[32], sign = 0;
+        const int parts =
+            std::sscanf(line.c_str(), "%31s %d %d:%d %c %d %d:%d x %d", numbering, &run.book, &run.chapter, &run.verse,
+                        &sign, &run.otherBook, &run.otherChapter, &run.otherVerse, &run.verses);
         run.numbering = parts > 0 ? numbering : "";
-        return parts == 8;
+        run.isTitle = sign == '~';
+        return parts == 9 && (sign == '=' || run.isTitle);
     });
     return runs;
 }

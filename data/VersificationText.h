@@ -29,11 +29,12 @@ struct AliasRun {
     int book = 0, chapter = 0, verse = 0;
     int otherBook = 0, otherChapter = 0, otherVerse = 0;
     int verses = 0;
+    bool isTitle = false; ///< of the other verse, which doesn't hold it
 };
 
 std::vector<BookNames> readBookNames(const std::filesystem::path& data);
 /// The books of a numbering such as "KJV", in its order.
 std::vector<BookVerses> readNumbering(const std::filesystem::path& data, const std::string& name);
-std::vector<AliasRun> readAliases(const std::filesystem::path& data);
+std::vector<AliasRun> readAliases(const std::filesystem::path& data, const char* list = "aliases.txt");
 
 } // namespace versification

@@ -2,6 +2,7 @@
 
 #include "books/BookCache.h"
 #include "library/Library.h"
+#include "locations/BibleChapters.h"
 #include "locations/BookLookup.h"
 
 class CLMBookLocation;
@@ -10,7 +11,7 @@ namespace lm
 {
 
 /// The books of the user's library: answers what others ask about books by their id.
-class Bookshelf : public BookLookup
+class Bookshelf : public BookLookup, public BibleChapters
 {
 public:
     Bookshelf(LMLibrary::CLibrary& library, const CLMBookFactory& factory, CLMBookCache& books);
@@ -28,6 +29,9 @@ public:
     std::vector<BookName> bookNames(const std::string& translation) const override;
     std::vector<std::string> translations() const override;
     std::string defaultTranslation() const override;
+
+    std::vector<BCV> lastVerses(const std::string& translation) const override;
+    const void* bible(const std::string& translation) const override;
 
 private:
     LMLibrary::CLibrary& m_library;

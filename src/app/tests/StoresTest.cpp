@@ -1,5 +1,6 @@
 #include "app/Stores.h"
 
+#include "app/Bookshelf.h"
 #include "app/Notices.h"
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
@@ -9,6 +10,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "library/Library.h"
+#include "locations/Versification.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
 #include "volinstall/Volinstall.h"
@@ -33,6 +35,7 @@ private slots:
     void notesOfTwoEditionsMeet();
     void notesOnAnEditionBesideTheLibraryKeepTheirVerse();
     void aNewEditionMayComeRightAfterTheFirstNote();
+    void notesStayWhenItIsKnownHowTheirBibleCounts();
     void damagedFilesAreSetAside();
     void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
@@ -229,6 +232,47 @@ void StoresTest::aNewEditionMayComeRightAfterTheFirstNote()
     lm::openLibrary(m_notices);
     lm::openUserData(m_notices);
     QTRY_COMPARE(LM::services().m_annotations->GetNotePlaces(songs).front().section, 3);
+}
+
+void StoresTest::notesStayWhenItIsKnownHowTheirBibleCounts()
+{
+    constexpr lm::BookId bible(0x01005d03);
+    const auto write = [](int prefaces) {
+        lm::ZidWriter writer(
+            {.id = bible, .title = "Bibel", .abbreviation = "HB", .category = "Bibles", .syncType = "verse"});
+        writer.beginNode({.startsPage = true});
+        for (int i = 0; i < prefaces; ++i)
+            writer.beginNode({.level = 1, .title = "Vorwort", .startsPage = true});
+        for (std::uint8_t chapter = 1; const int verses : {20, 27, 5, 21}) { // Joel, as in Hebrew
+            for (std::uint8_t verse = 1; verse <= verses; ++verse) {
+                writer.beginNode({.level = 1, .sync = {29, chapter, verse}, .startsPage = verse == 1});
+                writer.text(QStringLiteral("Vers%1 aus%2").arg(verse).arg(chapter));
+            }
+            ++chapter;
+        }
+        writer.write(CLMAppPaths().GetBooksFolder() + "/bibel.zid");
+    };
+    const auto keyOf = [](const BCV& verse) {
+        return LM::services().m_bookCache->GetBook(bible)->GetStructure()->FindKey(CLMBookReference(verse), true);
+    };
+    write(0);
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    CLMNote note({bible, *keyOf({29, 4, 1, "HB"})}, "on chapter 4"); // nobody can tell yet
+    QVERIFY(LM::services().m_annotations->UpdateNote(note));
+    QCoreApplication::processEvents();
+    CLMGlobalObjects::Release();
+
+    write(3);
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    const CLMGlobalObjects& objects = LM::services();
+    const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
+    lm::BookLookup::setCurrent(&books);
+    const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
+    QTRY_COMPARE(objects.m_annotations->GetNotePlaces(bible).front().section, 20 + 27 + 5 + 1 + 3);
+    QCOMPARE(keyOf({29, 4, 1, "HB"}), 20 + 27 + 5 + 1 + 3);
+    QCOMPARE(keyOf({29, 3, 1, "KJV"}), 20 + 27 + 5 + 1 + 3);
 }
 
 void StoresTest::damagedFilesAreSetAside()

@@ -3,8 +3,57 @@
 #include "locations/BookLookup.h"
 #include "locations/Versification.h"
 
+#include <QRegularExpression>
+
+#include <chrono>
+#include <map>
+#include <mutex>
+
 namespace
 {
+
+using BookNames = std::map<std::uint32_t, std::string>;
+
+/// What a Bible calls its books, when the map doesn't know it and its names are of another language than English.
+BookNames readOwnNames(const CLMBookMap& map, const std::string& translation)
+{
+    if (std::ranges::count(map.GetTranslations(), translation))
+        return {};
+    // Others would not be read again where they are typed, or are whole titles.
+    static const QRegularExpression name("^(\\d\\.? ?)?\\pL+( \\pL+)*$");
+    constexpr qsizetype longest = 24;
+    BookNames names;
+    int english = 0;
+    for (const auto& [book, title] : lm::BookLookup::current().bookNames(translation)) {
+        const auto isEnglish = [&map](const QString& name) {
+            return map.FindBookNumber(name.toStdString(), CLMBookMap::allBooks) != 0;
+        };
+        english += isEnglish(title) || isEnglish(title.section(u' ', -1)); // "The Gospel of John"
+        if (title.size() <= longest && name.match(title).hasMatch())
+            names.emplace(book, title.toStdString());
+    }
+    return english * 2 > int(names.size()) ? BookNames() : names;
+}
+
+/// Lists ask for thousands of references at once. A Bible may be replaced, so nothing is remembered for long.
+std::string ownName(const CLMBookMap& map, const std::string& translation, std::uint32_t book)
+{
+    using Clock = std::chrono::steady_clock;
+    static std::mutex mutex;
+    static const lm::BookLookup* asked = nullptr;
+    static std::string known;
+    static BookNames names;
+    static Clock::time_point until;
+    const std::lock_guard lock(mutex);
+    if (asked != &lm::BookLookup::current() || known != translation || Clock::now() > until) {
+        asked = &lm::BookLookup::current();
+        known = translation;
+        names = readOwnNames(map, translation);
+        until = Clock::now() + std::chrono::seconds(2);
+    }
+    const auto found = names.find(book);
+    return found == names.end() ? std::string() : found->second;
+}
 
 std::string translationOf(const BCV& verse)
 {
@@ -14,6 +63,8 @@ std::string translationOf(const BCV& verse)
 /// Any Bible's reader may come to a book that only others have.
 std::vector<std::string> namesOf(const CLMBookMap& map, const std::string& translation, std::uint32_t book)
 {
+    if (const std::string own = ownName(map, translation, book); !own.empty())
+        return {own};
     std::vector<std::string> names = map.GetBookNames(translation, book);
     return names.empty() && !translation.empty() ? map.GetBookNames(CLMBookMap::allBooks, book) : names;
 }

@@ -1,24 +1,26 @@
 #include "locations/Versification.h"
 
 #include "base/Sqlite.h"
+#include "locations/BibleChapters.h"
+#include "locations/BookLookup.h"
+#include "locations/Countings.h"
 
+#include <chrono>
+#include <map>
 #include <mutex>
 #include <unordered_map>
 
 using namespace sqlite3x;
+using lm::Alias;
+using lm::Verse;
 
 namespace
 {
 
-/// One verse in any numbering.
-struct Verse {
-    std::uint32_t book;
-    std::uint32_t chapter;
-    std::uint32_t number;
-    auto operator<=>(const Verse&) const = default;
-
-    BCV inTranslation(const std::string& name) const { return BCV(book, chapter, number, name); }
-};
+BCV inTranslation(const Verse& verse, const std::string& name)
+{
+    return {verse.book, verse.chapter, verse.number, name};
+}
 
 /// The verses of a translation one after the other, kept as runs of verses: as a rule, chapters.
 class VerseOrder
@@ -41,6 +43,26 @@ public:
         }
     }
 
+    /// By the last verses of the chapters, in order.
+    explicit VerseOrder(const std::vector<Verse>& ends)
+    {
+        std::uint32_t place = 0;
+        for (const Verse& end : ends) {
+            m_runs.push_back({{end.book, end.chapter, 1}, place, place + end.number - 1});
+            place += end.number;
+        }
+    }
+
+    lm::Chapters chapters() const
+    {
+        lm::Chapters result;
+        for (const Run& run : m_runs) {
+            std::uint32_t& last = result[{run.verse.book, run.verse.chapter}];
+            last = std::max(last, run.at(run.last).number);
+        }
+        return result;
+    }
+
     std::optional<Span> find(const BCVRange& range) const
     {
         const std::optional<Span> start = find(range.start);
@@ -57,7 +79,7 @@ public:
         for (const Run& run : m_runs) {
             const std::uint32_t last = std::min(span.last, run.last);
             for (std::uint32_t place = std::max(span.first, run.first); place <= last; ++place)
-                result.push_back(run.at(place).inTranslation(translation));
+                result.push_back(inTranslation(run.at(place), translation));
         }
         return result;
     }
@@ -130,7 +152,7 @@ struct CLMBookMap::Translation {
 
     bool has(const QString& path, const Verse& verse) const
     {
-        const BCV place = verse.inTranslation({});
+        const BCV place = inTranslation(verse, {});
         return verses(path).find({place, place}).has_value();
     }
 
@@ -138,17 +160,17 @@ struct CLMBookMap::Translation {
     bool countsAnew(const BCV& chapter) const
     {
         const auto isIn = [&](const Verse& verse) { return verse.book == chapter.b && verse.chapter == chapter.c; };
-        return std::ranges::any_of(aliases, [&](const auto& pair) { return isIn(pair.first) || isIn(pair.second); });
+        return std::ranges::any_of(aliases, [&](const Alias& alias) { return isIn(alias.own) || isIn(alias.usual); });
     }
 
     /// The verses of the usual numbering that this one is.
     std::vector<Verse> toUsual(const Verse& verse) const
     {
         std::vector<Verse> result;
-        for (const auto& [own, usual] : aliases) {
-            if (own == verse)
-                result.push_back(usual);
-        }
+        for (const bool isTitle : {false, true})
+            for (const Alias& alias : aliases)
+                if (alias.own == verse && alias.isTitle == isTitle && (!isTitle || result.empty()))
+                    result.push_back(alias.usual);
         return result.empty() ? std::vector{verse} : result;
     }
 
@@ -157,9 +179,9 @@ struct CLMBookMap::Translation {
     {
         std::vector<Verse> result;
         bool isAnother = false; // the verse that has the same number here
-        for (const auto& [own, usual] : aliases) {
+        for (const auto& [own, usual, isTitle] : aliases) {
             isAnother |= own == verse;
-            if (usual == verse && has(path, own))
+            if (usual == verse && !isTitle && has(path, own))
                 result.push_back(own);
         }
         if (!isAnother && (result.empty() || has(path, verse)))
@@ -169,9 +191,9 @@ struct CLMBookMap::Translation {
 
     std::string name;
     std::string upperName;
-    std::vector<NamedBook> books;                           ///< in the translation's order
+    std::vector<NamedBook> books; ///< in the translation's order; none where it only tells how others may count
     std::unordered_map<std::string, std::uint32_t> numbers; ///< of the books, by every name in upper case
-    std::vector<std::pair<Verse, Verse>> aliases;           ///< a verse here, and what it is in the usual numbering
+    std::vector<Alias> aliases;
 
     // What was converted last from several books.
     mutable std::mutex rangeMutex;
@@ -179,9 +201,27 @@ struct CLMBookMap::Translation {
     mutable std::string lastName;
     mutable std::vector<BCVRange> lastInTranslation;
 
+    /// A Bible that the map doesn't list counts like this translation, except where its own chapters in the library say
+    /// otherwise. Never null.
+    const Translation* findFollower(const std::string& called, const std::string& upperCalled,
+                                    const CLMBookMap& map) const;
+
 private:
+    struct Follower {
+        std::shared_ptr<const Translation> translation; ///< null when the library has no such Bible
+        const void* bible = nullptr;
+        std::chrono::steady_clock::time_point until; ///< then it may have been replaced
+    };
+
+    std::shared_ptr<const Translation> follow(const std::string& called, const std::vector<BCV>& ends,
+                                              const CLMBookMap& map) const;
+
     mutable std::mutex m_mutex;
     mutable std::unique_ptr<const VerseOrder> m_verses;
+
+    mutable std::mutex m_followersMutex;
+    mutable std::map<std::string, Follower> m_followers;                    ///< by name in upper case
+    mutable std::vector<std::shared_ptr<const Translation>> m_everFollowed; ///< others may still be reading them
 };
 
 CLMBookMap::CLMBookMap() = default;
@@ -195,9 +235,9 @@ try {
     sqlite3_statement names(db, "select m.BOOKNUMBER, n.BOOKNAME from BOOKMAP m"
                                 " join BOOKNAME n on n.FULLNAMEID = m.BOOKNAMEID where m.TRANSLATIONID = ?"
                                 " order by m.BOOKORDER, n.PKID <> n.FULLNAMEID, n.PKID");
-    sqlite3_statement pairs(db, "select v.BOOKNUMBER, v.CHAPTER, v.VERSE, o.BOOKNUMBER, o.CHAPTER, o.VERSE"
+    sqlite3_statement pairs(db, "select v.BOOKNUMBER, v.CHAPTER, v.VERSE, o.BOOKNUMBER, o.CHAPTER, o.VERSE, a.NEAR"
                                 " from BCV_ALIASING a join BCV v on v.PKID = a.BCVID join BCV o on o.PKID = a.ALIASID"
-                                " where a.TRANSLATIONID = ? and a.NEAR is not 1");
+                                " where a.TRANSLATIONID = ?");
     sqlite3_statement all(db, "select PKID, TRANSLATION from TRANSLATION order by PKID");
     for (sqlite3_cursor row = all.execute_reader(); row.read();) {
         auto translation = std::make_unique<Translation>();
@@ -214,7 +254,8 @@ try {
         pairs.bind(1, row.get_int64(0));
         for (sqlite3_cursor pair = pairs.execute_reader(); pair.read();) {
             const auto number = [&](int column) { return std::uint32_t(pair.get_int(column)); };
-            translation->aliases.push_back({{number(0), number(1), number(2)}, {number(3), number(4), number(5)}});
+            translation->aliases.push_back(
+                {{number(0), number(1), number(2)}, {number(3), number(4), number(5)}, pair.get_int(6) == 1});
         }
         translations.push_back(std::move(translation));
     }
@@ -230,17 +271,88 @@ const CLMBookMap::Translation* CLMBookMap::find(std::string_view name) const
 {
     const std::string upperName = upperCased(name);
     for (const auto& translation : m_translations) {
-        if (translation->upperName == upperName)
+        if (translation->upperName == upperName && !translation->books.empty())
             return translation.get();
     }
-    return name.empty() || name == usualNumbering ? nullptr : find(usualNumbering);
+    if (name.empty() || name == usualNumbering)
+        return nullptr;
+    const Translation* const usual = find(usualNumbering);
+    return usual ? usual->findFollower(std::string(name), upperName, *this) : nullptr;
+}
+
+const CLMBookMap::Translation* CLMBookMap::Translation::findFollower(const std::string& called,
+                                                                     const std::string& upperCalled,
+                                                                     const CLMBookMap& map) const
+{
+    const auto* const library = dynamic_cast<const lm::BibleChapters*>(&lm::BookLookup::current());
+    if (!library)
+        return this;
+    const auto now = std::chrono::steady_clock::now();
+    const auto soon = now + std::chrono::seconds(1);
+    {
+        const std::lock_guard lock(m_followersMutex);
+        const auto known = m_followers.find(upperCalled);
+        if (known != m_followers.end() && now > known->second.until && known->second.bible == library->bible(called))
+            known->second.until = soon;
+        if (known != m_followers.end() && now <= known->second.until)
+            return known->second.translation ? known->second.translation.get() : this;
+    }
+    // Outside the lock, since the Bible is opened for it.
+    const std::shared_ptr<const Translation> learned = follow(called, library->lastVerses(called), map);
+    const void* const bible = library->bible(called);
+    const std::lock_guard lock(m_followersMutex);
+    m_everFollowed.push_back(learned);
+    m_followers[upperCalled] = {learned, bible, soon};
+    return learned ? learned.get() : this;
+}
+
+std::shared_ptr<const CLMBookMap::Translation>
+CLMBookMap::Translation::follow(const std::string& called, const std::vector<BCV>& ends, const CLMBookMap& map) const
+{
+    if (ends.empty())
+        return nullptr;
+    lm::Chapters bible;
+    for (const BCV& end : ends)
+        bible[{end.b, end.c}] = end.v;
+    lm::Chapters chapters = verses(map.m_path).chapters();
+    std::vector<const std::vector<Alias>*> lists;
+    for (const auto& translation : map.m_translations)
+        if (translation->name != allBooks)
+            lists.push_back(&translation->aliases);
+
+    auto follower = std::make_shared<Translation>();
+    follower->name = called;
+    lm::Counting counting = lm::findCounting(bible, chapters, lists);
+    follower->aliases = std::move(counting.aliases);
+    for (const auto& [chapter, last] : counting.chapters)
+        chapters[chapter] = last;
+    // Whatever the lists say, what the Bible has is there.
+    for (const auto& [chapter, last] : bible)
+        chapters[chapter] = std::max(chapters[chapter], last);
+
+    follower->books = books;
+    for (const NamedBook& book : map.find(allBooks)->books)
+        if (std::ranges::find(books, book.number, &NamedBook::number) == books.end() &&
+            std::ranges::find(ends, book.number, &BCV::b) != ends.end())
+            follower->books.push_back(book);
+    std::vector<Verse> order;
+    for (const NamedBook& book : follower->books) {
+        for (const std::string& itsName : book.names)
+            follower->numbers.emplace(upperCased(itsName), book.number);
+        for (auto chapter = chapters.lower_bound({book.number, 0});
+             chapter != chapters.end() && chapter->first.first == book.number; ++chapter)
+            if (chapter->second != 0)
+                order.push_back({book.number, chapter->first.second, chapter->second});
+    }
+    follower->m_verses = std::make_unique<VerseOrder>(order);
+    return follower;
 }
 
 std::vector<std::string> CLMBookMap::GetTranslations() const
 {
     std::vector<std::string> result;
     for (const auto& translation : m_translations) {
-        if (translation->name != allBooks)
+        if (translation->name != allBooks && !translation->books.empty())
             result.push_back(translation->name);
     }
     return result;
@@ -345,7 +457,7 @@ try {
     std::ranges::sort(places);
     std::vector<BCV> result;
     for (const Verse& place : places)
-        result.push_back(place.inTranslation(name));
+        result.push_back(inTranslation(place, name));
     return result;
 } catch (const database_error&) {
     return {};

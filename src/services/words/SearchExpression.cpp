@@ -111,13 +111,14 @@ public:
     {
         while (m_at < m_query.size()) {
             const QChar c = m_query[m_at];
-            if (c == u'(' || c == u')') {
+            if (!m_modes.phrase && (c == u'(' || c == u')')) {
                 ++m_at;
                 return c == u'(' ? Token::Opening : Token::Closing;
             }
             if (isForeignLetter(c))
                 return Token::Invalid;
-            if (const auto sign = operatorSign(c); sign && peek(1).isSpace()) {
+            // In a phrase, which may be copied from a text, signs are punctuation.
+            if (const auto sign = operatorSign(c); sign && peek(1).isSpace() && !m_modes.phrase) {
                 ++m_at;
                 term = makeOperator(*sign);
                 return Token::Term;
@@ -261,8 +262,6 @@ SearchError parse(QStringView query, QueryModes modes, CLMSearchExpression& expr
     for (auto token = reader.next(term); token != QueryReader::Token::End; token = reader.next(term)) {
         switch (token) {
         case QueryReader::Token::Opening: {
-            if (modes.phrase)
-                return SearchError::InvalidWord;
             if (open.size() > deepestGroup)
                 return SearchError::BracketOrder;
             const auto group = std::make_shared<CLMSearchExpression>();
@@ -271,8 +270,6 @@ SearchError parse(QStringView query, QueryModes modes, CLMSearchExpression& expr
             break;
         }
         case QueryReader::Token::Closing:
-            if (modes.phrase)
-                return SearchError::InvalidWord;
             if (open.size() == 1)
                 return SearchError::BracketOrder;
             open.pop_back();

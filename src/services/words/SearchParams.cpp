@@ -53,7 +53,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
         const QueryModes modes{.greek = kind == SearchKind::Greek || kind == SearchKind::GreekPhrase,
                                .lemma = lemma,
                                .phrase = kind == SearchKind::Phrase || kind == SearchKind::GreekPhrase,
-                               .titles = kind == SearchKind::Titles || kind == SearchKind::Subject};
+                               .titles = kind == SearchKind::Subject};
         if (const SearchError error = ParseSearchExpression(m_query, modes, m_expression); error != SearchError::None)
             return error;
     }

@@ -1,5 +1,6 @@
 #include "searchui/QueryReading.h"
 
+#include "base/WordMatching.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/WordList.h"
@@ -175,6 +176,28 @@ QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBoo
     return {};
 }
 
+/// A Greek word that no text has as it was typed, but dictionaries list.
+QString findLemma(const CLMSearchExpression& expression, const CLMBookWordList& words)
+{
+    const auto isIn = [&words](int language, const QString& key) {
+        for (int i = 0, count = words.GetWordCount(language); i < count; ++i)
+            if (wordKey(words.GetWord(language, i), {}) == key)
+                return true;
+        return false;
+    };
+    for (const CLMSearchTerm& term : expression) {
+        if (term.group) {
+            if (const QString lemma = findLemma(*term.group, words); !lemma.isEmpty())
+                return lemma;
+        } else if (term.kind == Kind::GreekWord && !term.isPattern) {
+            const QString key = wordKey(term.text, {});
+            if (!isIn(greekWords, key) && isIn(greekLemmas, key))
+                return term.text;
+        }
+    }
+    return {};
+}
+
 BCVRange readPassage(const CLMSearchParams& request, CLMBookCache& books)
 {
     const QString& query = request.GetSearchString();
@@ -207,6 +230,13 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
             if (const QString greek = term.kind == Kind::Word ? findGreekWord(term.text, library, books) : QString();
                 !greek.isEmpty())
                 return tr("Greek words are written with Greek letters: %1").arg(greek);
+    }
+    if (request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase) {
+        const CLMBookPtr book = testament ? books.GetBook(BookId(testament->BOOKID)) : nullptr;
+        const auto words = book ? book->GetWordList() : nullptr;
+        if (const QString lemma = words ? findLemma(request.GetExpression(), *words) : QString(); !lemma.isEmpty())
+            return tr("%1 is the form that dictionaries list. To find all its forms, tick \"Search Lemma\".")
+                .arg(lemma);
     }
     if (isPhrase && request.GetExpression().size() > 1)
         return tr("The words were looked for as a phrase, one right behind the other in the same verse or article. To "

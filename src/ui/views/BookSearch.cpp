@@ -21,8 +21,8 @@ QString adviceFor(SearchError error)
 {
     switch (error) {
     case SearchError::InvalidWord:
-        return MainWindow::tr("Words have letters and digits; * and ? stand for any. A phrase has no brackets and no "
-                              "operators. Titles can't be searched for Greek or Hebrew words.");
+        return MainWindow::tr("Words have letters and digits; * and ? stand for any. A phrase has no operators. "
+                              "Topics can't be searched for Greek or Hebrew words.");
     case SearchError::BracketOrder:
         return MainWindow::tr("Each opening bracket needs a closing one: (faith OR hope) AND love");
     case SearchError::WordOrder:

@@ -332,6 +332,16 @@ private slots:
         }
     }
 
+    void aBibleOfAnotherLanguageCallsItsBooksItself()
+    {
+        const TwoBibles library(false);
+        const BCVRange love{BCV(46, 13, 4, "LUT"), BCV(46, 13, 7, "LUT")};
+        QCOMPARE(FormatBCVRange(m_map, love), "1. Korinther 13:4-7");
+        QCOMPARE(FormatBCVEx(m_map, love.start, true), "1. Korinther 13:4");
+        QCOMPARE(FormatBCV(m_map, BCV(46, 13, 4, "KJV")), "1 Corinthians 13:4");
+        QCOMPARE(FormatBCV(m_map, BCV(1, 1, 1, "LUT")), "Genesis 1:1"); // which it lacks
+    }
+
     void oneTypedPlaceMayHaveAComma_data()
     {
         QTest::addColumn<QString>("place");

@@ -1,3 +1,5 @@
+#include "locations/BibleChapters.h"
+#include "locations/BookLookup.h"
 #include "locations/Versification.h"
 #include "locations/VersificationBooks.h"
 
@@ -34,6 +36,59 @@ QString text(const std::vector<BCVRange>& parts)
         texts += text(start) + " to " + text(end);
     return texts.join(", ");
 }
+
+/// A library with Bibles that the map doesn't know, made of the usual chapters and those that they count otherwise:
+/// "book chapter:last verse", 0 for none.
+class OtherBibles : public lm::BookLookup, public lm::BibleChapters
+{
+public:
+    explicit OtherBibles(const CLMBookMap& map)
+        : m_map(map)
+    {
+    }
+    QString folder(lm::BookId) const override { return {}; }
+    std::optional<std::string> anchor(lm::BookId, std::int32_t) const override { return {}; }
+    std::shared_ptr<CLMBookReference> reference(lm::BookId, std::int32_t) const override { return {}; }
+    std::string defaultTranslation() const override { return "KJV"; }
+    const void* bible(const std::string&) const override { return this; }
+    std::vector<BCV> lastVerses(const std::string& name) const override
+    {
+        std::map<std::pair<unsigned, unsigned>, unsigned> chapters;
+        for (const BCV& verse : m_map.GetVerses("KJV", {BCV(1, 0, 0), BCV(66, 0, 0)}))
+            chapters[{verse.b, verse.c}] = verse.v;
+        const auto count = [&](unsigned book, std::initializer_list<unsigned> verses, unsigned chapter = 1) {
+            for (const unsigned last : verses)
+                chapters[{book, chapter++}] = last;
+        };
+        if (name == "Hebrew count") { // with Psalms that have titles, and a title of two verses
+            count(19, {9, 9, 13, 11, 18, 10, 21}, 3);
+            count(19, {9, 6}, 12);
+            count(19, {21}, 51);
+            count(29, {20, 27, 5, 21});
+            count(39, {24, 0}, 3);
+        } else if (name == "Greek count") { // of the Psalms; Joel as usual
+            count(19, {39, 7, 9, 6, 7, 5, 11, 15, 51, 15, 10, 14, 32, 6, 10, 22, 12, 14, 9, 11, 13, 25, 11, 22, 23, 28,
+                       13, 40, 23, 14, 18, 14, 12, 5, 27, 18, 12, 10, 15, 21, 23, 21, 11, 7, 9, 24, 14, 12, 12, 18, 14,
+                       9, 13, 12, 11, 14, 20, 8, 36, 37, 6, 24, 20, 28, 23, 11, 13, 21, 72, 13, 20, 17, 8, 19, 13, 14,
+                       17, 7, 19, 53, 17, 16, 16, 5, 23, 11, 13, 12, 9, 9, 5, 8, 29, 22, 35, 45, 48, 43, 14, 31, 7, 10,
+                       10, 9, 26, 9, 10, 2, 29, 176, 7, 8, 9, 4, 8, 5, 6, 5, 6, 8, 8, 3, 18, 3, 3, 21, 26, 9, 8, 24, 14,
+                       10, 8, 12, 15, 21, 10, 11, 9}, 9);
+        } else if (name == "Own count") { // that is nobody else's
+            count(43, {60}, 3);
+            count(69, {22});
+        } else if (name != "Usual count") {
+            return {};
+        }
+        std::vector<BCV> ends;
+        for (const auto& [chapter, last] : chapters)
+            if (last != 0)
+                ends.emplace_back(chapter.first, chapter.second, last);
+        return ends;
+    }
+
+private:
+    const CLMBookMap& m_map;
+};
 
 } // namespace
 
@@ -255,6 +310,48 @@ private slots:
         QFETCH(QByteArray, to);
         const BCV place = ::verse(verse, from);
         QTEST(text(m_map.InTranslation(BCVRange{place, place}, to.toStdString())), "there");
+    }
+
+    void unknownBiblesCountAsTheirChaptersSay_data()
+    {
+        QTest::addColumn<QByteArray>("bible");
+        QTest::addColumn<QByteArray>("verse");
+        QTest::addColumn<QString>("usual");
+        QTest::addColumn<QString>("back");
+        const auto row = [](const char* bible, const char* verse, const char* usual, const char* back) {
+            QTest::addRow("%s %s", bible, verse) << QByteArray(bible) << QByteArray(verse) << usual << back;
+        };
+        row("Hebrew count", "29 3:1", "29 2:28", "29 3:1");
+        row("Hebrew count", "29 4:21", "29 3:21", "29 4:21");
+        row("Hebrew count", "39 3:24", "39 4:6", "39 3:24");
+        row("Hebrew count", "19 51:3", "19 51:1", "19 51:3");
+        row("Hebrew count", "19 51:21", "19 51:19", "19 51:21");
+        row("Hebrew count", "19 51:1", "19 51:1", "19 51:3"); // the title
+        row("Hebrew count", "19 13:2", "19 13:1", "19 13:2"); // has as many verses either way
+        row("Hebrew count", "19 23:1", "19 23:1", "19 23:1");
+        row("Hebrew count", "32 2:1", "32 2:1", "32 2:1"); // this Bible counts Jonah as usual
+        row("Greek count", "19 9:22", "19 10:1", "19 9:22");
+        row("Greek count", "19 22:1", "19 23:1", "19 22:1");
+        row("Greek count", "19 50:3", "19 51:1", "19 50:3");
+        row("Greek count", "19 147:1", "19 147:12", "19 147:1");
+        row("Greek count", "29 2:28", "29 2:28", "29 2:28");
+        row("Own count", "43 3:60", "43 3:60", "43 3:60");
+        row("Own count", "69 1:22", "69 1:22", "69 1:22");
+        row("Usual count", "19 51:3", "19 51:3", "19 51:3");
+        row("Nobody's", "19 51:3", "19 51:3", "19 51:3");
+    }
+    void unknownBiblesCountAsTheirChaptersSay()
+    {
+        QFETCH(QByteArray, bible);
+        QFETCH(QByteArray, verse);
+        const OtherBibles books(m_map);
+        lm::BookLookup::setCurrent(&books);
+        const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
+        const BCV own = ::verse(verse, bible);
+        const BCV usual = m_map.InTranslation(own, "KJV");
+        QTEST(text(usual), "usual");
+        QTEST(text(m_map.InTranslation(usual, bible.toStdString())), "back");
+        QCOMPARE(m_map.GetVerses(own.translation, {own, own}).size(), 1u); // so it can be typed
     }
 
     void allBooksHaveTheVersesOfEveryBible()

@@ -119,13 +119,14 @@ private slots:
         QTest::newRow("part of a word") << "joy" << false;
         QTest::newRow("reference") << "5:22" << true;
         QTest::newRow("accent") << "exodo" << true;
+        QTest::newRow("Greek") << "αγαπη" << true;
     }
 
     void titlesAreSearchedByWords()
     {
         QFETCH(QString, word);
         QFETCH(bool, found);
-        QCOMPARE(ContainsWord(u"Love, enjoyment (Gal 5:22, Éxodo)", word, {}), found);
+        QCOMPARE(ContainsWord(u"Love, enjoyment (Gal 5:22, Éxodo, ἀγάπη)", word, {}), found);
     }
 
     void marksJoinTheirLetter_data()

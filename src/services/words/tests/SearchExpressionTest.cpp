@@ -70,6 +70,7 @@ private slots:
         row("λόγος : N-GSM θεός", "5:λόγος|N-GSM 4:θεός", lemma);
         row("Love, joy (never)", "1:Love 1:joy (1:never)", titles);
         row("the LORD, my shepherd", "1:the 1:LORD 1:my 1:shepherd", phrase);
+        row("asked for, v. 12 (the share) & Malcolm X !", "1:asked 1:for 1:v 1:12 1:the 1:share 1:Malcolm 1:X", phrase);
     }
 
     void queriesAreUnderstood()
@@ -100,7 +101,6 @@ private slots:
         row(") a", SearchError::BracketOrder);
         row("loγος", SearchError::InvalidWord);
         row("love 愛", SearchError::InvalidWord);
-        row("love (peace)", SearchError::InvalidWord, phrase);
         row("love AND peace", SearchError::InvalidWord, phrase);
         row("λόγος", SearchError::InvalidWord, titles);
         row("λόγος:", SearchError::InvalidWord, lemma);

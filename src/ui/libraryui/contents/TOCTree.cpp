@@ -3,6 +3,7 @@
 #include "books/user/UserBookStructure.h"
 #include "userdata/AnnotationStore.h"
 
+#include <QRegularExpression>
 #include <QTreeWidgetItemIterator>
 
 #include <algorithm>
@@ -109,7 +110,15 @@ void CLMTOCTree::CollapseChildren(QTreeWidgetItem* item, bool recursive)
 
 void CLMTOCTree::FillChildren(QTreeWidgetItem* item)
 {
-    item->addChildren(MakeChildren(KeyOf(item)));
+    const QList<QTreeWidgetItem*> children = MakeChildren(KeyOf(item));
+    // Below "2. Könige" and "2. Könige 5", books have no name for verses but the English one: "2 Kings 5:1".
+    const QString chapter = item->text(0), book = item->parent() ? item->parent()->text(0) : QString();
+    const QString number = !book.isEmpty() && chapter.startsWith(book) ? chapter.sliced(book.size()) : QString();
+    static const QRegularExpression verse("( \\d+)(:\\d+)$");
+    for (QTreeWidgetItem* const child : children)
+        if (const auto match = verse.match(child->text(0)); match.hasMatch() && match.captured(1) == number)
+            child->setText(0, chapter + match.captured(2));
+    item->addChildren(children);
 }
 
 QList<QTreeWidgetItem*> CLMTOCTree::MakeChildren(std::int32_t key) const

@@ -11,6 +11,17 @@ namespace
 
 constexpr lm::BookId bible{7};
 
+/// A book of a German Bible, whose verses have no title of their own.
+struct GermanStructure : CLMBookStructure {
+    std::vector<Child> GetChildKeys(std::int32_t key) const override
+    {
+        const std::vector<Child> levels[] = {
+            {{1, "2. Könige"}}, {{2, "2. Könige 5"}}, {{3, "2 Kings 5:1"}, {4, "2 Kings 15:1"}}};
+        return levels[key];
+    }
+    bool HasKey(std::int32_t key) const override { return key < 3; }
+};
+
 } // namespace
 
 class TOCTreeTest : public QObject
@@ -40,6 +51,15 @@ private slots:
         QCOMPARE(chosen.size(), 0);
         // Only the levels on the way are read.
         QVERIFY(structure->questions <= 4);
+    }
+
+    void versesAreCalledAsTheirChapterIs()
+    {
+        CLMTOCTree tree;
+        tree.LoadBook("DHB", std::make_shared<GermanStructure>());
+        tree.SyncToSection(3);
+        QCOMPARE(tree.currentItem()->text(0), "2. Könige 5:1");
+        QCOMPARE(tree.currentItem()->parent()->child(1)->text(0), "2 Kings 15:1"); // isn't of that chapter
     }
 
     void theReaderChoosesByMouseAndKeys()

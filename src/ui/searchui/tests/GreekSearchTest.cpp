@@ -219,6 +219,12 @@ private slots:
         request.kind = SearchKind::References;
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("longer passage"));
 
+        request = {};
+        request.kind = SearchKind::Greek;
+        request.AdjustDiacritics("λαμβάνω");
+        request.Prepare(*services.m_bookMap, "KJV");
+        QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("tick \"Search Lemma\""));
+
         SearchWord("G25", {greekTestament});
         QTRY_VERIFY(waitForAnswer<QString>(read).value_or(QString()).contains("no Strong's numbers"));
     }
