@@ -16,11 +16,19 @@ let toldPictures = new Map(); // to their numbers
 // The engine puts a list into the paragraph that it makes it of. Once the text is read again, it stands on its own.
 const alignedLists = "p:is([style*=text-align], [align]) > :is(ul, ol)";
 
+const looksTag = "</?(?:a|b|i|u|s|strike|strong|em|sub|sup|font|span)\\b[^<>]*>";
+const firmBlank = new RegExp(`(?<=[^\\s>;](?:${looksTag})*)&nbsp;(?=(?:${looksTag})*[\\p{L}("'“‘])`, "gu");
+
+/** Behind a link, and where words were pasted, the engine puts in blanks at which no line is broken. */
+function loosenBlanks(html) {
+    return html.replace(firmBlank, " ");
+}
+
 /** A picture can be longer than a book, so the program gets it once. After that its address is such as `<0>`. */
 function getTextToTell() {
     const pictures = [...editedText.querySelectorAll("img")];
     if (pictures.length === 0 && !editedText.querySelector(alignedLists))
-        return editedText.innerHTML;
+        return loosenBlanks(editedText.innerHTML);
     const copy = inert.importNode(editedText, true);
     for (const list of copy.querySelectorAll(alignedLists))
         list.style.textAlign ||= list.parentNode.style.textAlign || list.parentNode.align;
@@ -31,7 +39,7 @@ function getTextToTell() {
             toldPictures.set(pictures[i], external.AddEditorPicture(picture.getAttribute("src")));
         picture.setAttribute("src", `<${toldPictures.get(pictures[i])}>`);
     });
-    return copy.innerHTML;
+    return loosenBlanks(copy.innerHTML);
 }
 
 /** What has changed since the program was told last. */
@@ -134,11 +142,22 @@ function getLooks() {
 
 let forgottenLooks = []; // by what the engine does next
 
+let isSizeRestored = false; // for what is written next
+
 function restoreLooks(chosen) {
     chosen.forEach((value, i) => {
-        if (document.queryCommandValue(looks[i]) !== value)
-            document.execCommand(looks[i], false, value);
+        if (document.queryCommandValue(looks[i]) === value)
+            return;
+        document.execCommand(looks[i], false, value);
+        isSizeRestored ||= looks[i] === "fontSize";
     });
+}
+
+/** The text's own size is between those of the web, and is there already where only other words have another one. */
+function dropNeedlessSize() {
+    const letters = document.getSelection().focusNode.parentElement?.closest("font[size]");
+    if (letters && editedText.contains(letters) && getSize(getPixels(letters.parentElement)) === Number(letters.size))
+        letters.removeAttribute("size");
 }
 
 /** How many letters stand before the caret in its line. */
@@ -212,6 +231,7 @@ function changeParagraph(name) {
 
 /** The engine leaves a link in which there is only the caret. */
 function unlink() {
+    typedLetters = -1; // what he writes next is undone by itself
     const selection = document.getSelection();
     const { focusNode, focusOffset, isCollapsed } = selection;
     const link = isCollapsed && focusNode?.parentElement?.closest("a[href]");
@@ -281,6 +301,10 @@ function getSize(pixels) {
     return next < 0 ? sizes.length : next;
 }
 
+function getPixels(element) {
+    return parseFloat(getComputedStyle(element).fontSize);
+}
+
 /** Those that the engine has made become sizes of the web, and what it forgets when it undoes that is put back. */
 function takeSteppedSizes() {
     for (const { style } of editedText.querySelectorAll("[style*=font-size], [style*='--size-before']")) {
@@ -293,7 +317,6 @@ function takeSteppedSizes() {
 /** All that is chosen becomes a step larger or smaller, and a title stays larger than its text. */
 function changeSize(step) {
     const getNext = size => Math.min(Math.max(size + step, 1), sizes.length);
-    const getPixels = element => parseFloat(getComputedStyle(element).fontSize);
     const range = getSelectionRange();
     const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
     const chosen = new Set();
@@ -492,6 +515,31 @@ function linkTypedReference(lineEnd = "") {
     linkedReferences.set(text.slice(found.start, found.end), Math.max(0, gap));
 }
 
+/** One that ends what was written is finished by leaving it. */
+function linkLastReference() {
+    if (typedLetters < 0 || !document.getSelection().isCollapsed || getTextBehindCaret())
+        return;
+    linkTypedReference("\n");
+    forgottenLooks = [];
+}
+
+/** It was plain text while words were put before it. */
+function linkNextReference() {
+    const selection = document.getSelection();
+    const { focusNode: node, focusOffset: caret } = selection;
+    if (!/\s/.test(node?.data?.[caret - 1] ?? ""))
+        return;
+    const [next, start] = caret < node.length ? [node, caret] : [node.nextSibling, 0];
+    const text = [...linkedReferences.keys()].find(text => next?.data?.startsWith(text, start));
+    const found = text && external.LinkReferenceAtCaret(text + " ");
+    if (!found || found.start > 0 || found.end < text.length)
+        return;
+    selection.setBaseAndExtent(next, start, next, start + text.length);
+    document.execCommand("createLink", false, found.url);
+    const before = selection.anchorNode.parentElement.closest("a").previousSibling;
+    selection.collapse(before, before.length);
+}
+
 /** Words that tell where their link leads are plain text again before they change, and a link once more when finished. */
 function releaseReference(event) {
     const [target] = /^(insert(Text|From|Paragraph|LineBreak)|delete)/.test(event.inputType) ? event.getTargetRanges() : [];
@@ -557,9 +605,18 @@ function keepOuterBlanks(holder) {
         last.data = last.data.replace(/(?<!\s) $/, "\u00a0");
 }
 
+/** Three clicks on the line above a list or heading take its start along. */
+function dropStartOfNext(text) {
+    const next = text.querySelector(":scope > * + :last-child");
+    const isBegun = next?.matches("ol, ul, h1, h2, h3, h4, h5, h6") || next?.querySelector("ol, ul");
+    if (isBegun && !next.textContent && !next.querySelector("br, img"))
+        next.replaceWith(text.ownerDocument.createElement("div"));
+}
+
 /** A copy of what lies in the range, with its looks. */
 function copyText(range) {
     const holder = getContents(range);
+    dropStartOfNext(holder);
     addLooks(holder, range.commonAncestorContainer);
     return holder;
 }
@@ -576,7 +633,8 @@ function handOverOwnText(event) {
     keepOuterBlanks(holder);
     if (event.clipboardData)
         keepWidths(holder);
-    offerText(event.clipboardData ?? event.dataTransfer, holder.innerHTML, document.getSelection().toString());
+    const plain = document.getSelection().toString().replaceAll("\u00a0", " ");
+    offerText(event.clipboardData ?? event.dataTransfer, loosenBlanks(holder.innerHTML), plain);
     isDragged = event.type === "dragstart";
     if (event.clipboardData)
         event.preventDefault();
@@ -699,6 +757,44 @@ function beginListsAtNumbers(page) {
     }
 }
 
+/** Some word processors write lists as paragraphs, with signs and numbers in front that they would leave out themselves. */
+function makeListsOfParagraphs(page) {
+    let lists = []; // the outermost first
+    for (const line of page.querySelectorAll("p[style*='mso-list:' i]")) {
+        const [, name, digits] = line.getAttribute("style").match(/mso-list:\s*(\S+)\s+level(\d+)/i) ?? [];
+        const level = Number(digits);
+        let sign = line.querySelector("[style*='mso-list:Ignore' i]");
+        if (!level || !sign)
+            continue;
+        if (line.previousElementSibling !== lists[0]?.list)
+            lists = [];
+        while (lists.at(-1)?.level > level || (lists.at(-1)?.level === level && lists.at(-1).name !== name))
+            lists.pop();
+        if (lists.at(-1)?.level !== level) {
+            const [, number, letter] = sign.textContent.match(/^\s*\(?(?:(\d+)|([a-z]+))[.)]/i) ?? [];
+            const list = page.createElement(number || letter ? "ol" : "ul");
+            if (number > 1)
+                list.start = number;
+            if (letter)
+                list.type = letter[0];
+            if (lists.length > 0)
+                lists.at(-1).list.lastElementChild.append(list);
+            else
+                line.before(list);
+            lists.push({ list, name, level });
+        }
+        while (sign.parentNode !== line && sign.parentNode.textContent === sign.textContent)
+            sign = sign.parentNode;
+        sign.remove();
+        const item = page.createElement("li");
+        item.className = line.className;
+        item.style.cssText = line.style.cssText + "; margin: 0px; text-indent: 0px";
+        item.append(...line.childNodes);
+        lists.at(-1).list.append(item);
+        line.remove();
+    }
+}
+
 const mostLevels = 100;
 
 /** Nobody sees so many, and thousands of them hold the engine for minutes. What lies deeper becomes one text. */
@@ -717,6 +813,7 @@ function cleanHtml(html) {
     // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
     const page = new DOMParser().parseFromString(lasting, "text/html");
+    makeListsOfParagraphs(page);
     applyRules(page);
     for (const heading of page.querySelectorAll("button[aria-expanded], :is(h1, h2, h3, h4, h5, h6, dt) button"))
         heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
@@ -769,7 +866,7 @@ const mostLettersAtOnce = 20_000;
 
 /**
  * Plain text of many lines, or long ones, or for whole lines, as the engine would insert it; nothing for any other. In a
- * list, it would put items into an item.
+ * list, it would put items into an item, and it knows no tabs.
  */
 function linesToHtml(text) {
     const lines = text.split(/\r?\n/);
@@ -783,7 +880,7 @@ function linesToHtml(text) {
     const around = (place.closest ? place : place.parentNode).closest("p, li");
     const isWhole = lines.length > 1 && isBlockSelected();
     const isItem = lines.length > 1 && around?.nodeName === "LI" && !areMany && !isWhole;
-    if (!areMany && !isForLines && !isItem && !isWhole)
+    if (!areMany && !isForLines && !isItem && !isWhole && !text.includes("\t"))
         return "";
     const isLike = around && editedText.contains(around) && (isItem || around.nodeName === "P");
     const paragraph = isLike ? around.cloneNode()
@@ -913,12 +1010,13 @@ function passBreak(event) {
  * would leave that out. What takes the place of whole lines has their end.
  */
 function openLastLine(text) {
-    if (text.lastElementChild?.nodeName === "TABLE" && !text.lastElementChild.nextSibling?.textContent.trim())
+    let last = text;
+    while (last.lastElementChild && last.nodeName !== "TABLE" && !last.lastElementChild.nextSibling?.textContent.trim())
+        last = last.lastElementChild;
+    if (last.nodeName === "TABLE")
         text.append(text.ownerDocument.createElement("div"));
     const isForLines = leaveNextLine() || (isLineClicked && getSelectionRange()); // the last one has no next
-    const next = text.querySelector(":scope > * + :is(ol, ul, h1, h2, h3, h4, h5, h6):last-child");
-    if (next && !next.textContent && !next.querySelector("br, img")) // three clicks on the line above took its start along
-        next.replaceWith(text.ownerDocument.createElement("div"));
+    dropStartOfNext(text);
     if (text.lastChild?.nodeName === "BR" && (isForLines || isBlock(text.lastChild.previousSibling)))
         text.lastChild.replaceWith(text.ownerDocument.createElement("div"));
     let line = text.lastChild;
@@ -1029,10 +1127,36 @@ function moveWithinJoinedLine(event) {
     showCaret();
 }
 
-/** False when there is none. */
+/** Puts another one below the last, of the same looks. Answers the table, which is a new one, so that all can be undone. */
+function addRow(table) {
+    const copy = table.cloneNode(true);
+    const last = [...copy.rows].at(-1);
+    const row = last.cloneNode(true);
+    for (const cell of row.cells) {
+        let line = cell;
+        while (line.firstChild?.matches?.("p, div, font, span, b, i, u")) {
+            line.replaceChildren(line.firstChild);
+            line = line.firstChild;
+        }
+        line.replaceChildren(document.createElement("br"));
+    }
+    last.after(row);
+    const place = [...editedText.querySelectorAll("table")].indexOf(table);
+    const next = table.nextElementSibling;
+    const emptyLine = next && !next.textContent && !next.querySelector("img") ? next.outerHTML : ""; // the engine takes it along
+    const old = document.createRange();
+    old.selectNode(table);
+    document.getSelection().removeAllRanges();
+    document.getSelection().addRange(old);
+    document.execCommand("insertHTML", false, copy.outerHTML + emptyLine);
+    return editedText.querySelectorAll("table")[place];
+}
+
+/** In the last one, who goes on needs another row. */
 function goToNextCell(cell, step) {
-    const cells = [...cell.closest("table").querySelectorAll("td, th")];
-    const next = cells[cells.indexOf(cell) + step];
+    const table = cell.closest("table");
+    const cells = [...table.querySelectorAll("td, th")];
+    const next = cells[cells.indexOf(cell) + step] ?? (step > 0 && [...addRow(table).rows].at(-1).cells[0]);
     if (!next)
         return false;
     document.getSelection().selectAllChildren(next);
@@ -1196,6 +1320,7 @@ editedText.addEventListener("beforeinput", stayInFirstLine);
 editedText.addEventListener("beforeinput", countOn);
 editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("focus", () => typedLetters = -1);
+editedText.addEventListener("blur", linkLastReference);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("keydown", event => {
     if (staysAtLineStart(event))
@@ -1249,7 +1374,9 @@ editedText.addEventListener("input", event => {
         document.getSelection().collapseToEnd(); // else the next letter would replace what was moved
     if (isColourChosen)
         AdjustDocumentColors();
-    isColourChosen = false;
+    if (isSizeRestored && event.inputType === "insertText")
+        dropNeedlessSize();
+    isColourChosen = isSizeRestored = false;
     if (/^(history|insertFrom)/.test(event.inputType)) {
         showCaret();
         OnBodySelect(); // the engine tells of a new place only where the caret has another text
@@ -1258,7 +1385,10 @@ editedText.addEventListener("input", event => {
         tellEditorState();
     // The browser lets nobody edit the text while it does.
     if (event.inputType === "insertText")
-        queueMicrotask(linkTypedReference);
+        queueMicrotask(() => {
+            linkTypedReference();
+            linkNextReference();
+        });
     else if (forgottenLooks.length > 0)
         queueMicrotask(() => restoreLooks(forgottenLooks.splice(0)));
 });
@@ -1307,6 +1437,7 @@ function hearLook(name) {
     if (!heardLooks[name])
         return;
     changedLook = name;
+    typedLetters = -1; // what is written with it is undone by itself
     OnBodySelect();
 }
 

@@ -219,8 +219,8 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             Qt::QueuedConnection);
     connect(m_editing, &HtmlEditing::picturesLeft, this, [] {
         if (MainWindow* const window = MainWindow::get())
-            sayInStatusBar(*window,
-                           tr("The pictures are still on the web. Copy each by itself there, and paste it here."));
+            sayInStatusBar(
+                *window, tr("The pictures didn't come along. Copy each by itself where they are, and paste it here."));
     });
     // What was typed while everything stood still comes first.
     connect(m_editing, &HtmlEditing::clipboardSilent, this, [this, warn] {

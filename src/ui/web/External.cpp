@@ -47,18 +47,22 @@ QString addressOf(QByteArray picture, QString kind)
     constexpr int quality = 85;
     constexpr qsizetype large = 1 << 20;
     constexpr qsizetype largest = 8 * large;
+    constexpr qint64 manyPixels = 16'000'000; // a sheet that is scanned with 600 dpi has twice as many
     QBuffer file(&picture);
     QImageReader reader(&file);
     if (QImageReader::supportedMimeTypes().contains(kind.toLatin1()) && !reader.canRead())
         return {};
     const QSize size = reader.size();
-    if (picture.size() > large && std::max(size.width(), size.height()) > longestSide && reader.imageCount() <= 1) {
+    const bool isLarge = picture.size() > large || qint64(size.width()) * size.height() > manyPixels;
+    if (isLarge && std::max(size.width(), size.height()) > longestSide && reader.imageCount() <= 1) {
         reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio));
         reader.setAutoTransform(true);
         const QImage image = reader.read();
-        const QString format = image.hasAlphaChannel() ? "png" : "jpeg";
+        const bool hasAlpha = image.hasAlphaChannel();
+        const QString format = hasAlpha ? "png" : "jpeg";
         QBuffer smaller;
-        image.save(&smaller, format.toLatin1(), quality);
+        image.convertToFormat(hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32)
+            .save(&smaller, format.toLatin1(), quality);
         picture = smaller.data();
         kind = "image/" + format;
     }

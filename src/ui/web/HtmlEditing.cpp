@@ -8,7 +8,9 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QEventLoop>
+#include <QFile>
 #include <QGuiApplication>
+#include <QImageReader>
 #include <QInputMethod>
 #include <QJsonDocument>
 #include <QKeyEvent>
@@ -94,6 +96,17 @@ QList<QUrl> copiedPictures()
     return data && !data->hasHtml() && lm::arePictures(data->urls()) ? data->urls() : QList<QUrl>();
 }
 
+/// They are on the web, or files that are gone or of another system.
+bool leavesPictures(const QString& html)
+{
+    static const QRegularExpression picture(R"(<img\b[^>]*\bsrc\s*=\s*["']?((?:https?|file):[^"'>]*))",
+                                            QRegularExpression::CaseInsensitiveOption);
+    for (const QRegularExpressionMatch& found : picture.globalMatch(html))
+        if (const QUrl address(found.captured(1)); !address.isLocalFile() || !QFile::exists(address.toLocalFile()))
+            return true;
+    return false;
+}
+
 /// At the place of the reader.
 bool changesText(const QKeyEvent& key)
 {
@@ -122,6 +135,8 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
     : QObject(&view)
     , m_view(view)
 {
+    constexpr int mostMegabytes = 512; // of a sheet that was scanned with 600 dpi
+    QImageReader::setAllocationLimit(mostMegabytes);
     s_all.push_back(this);
     connect(&view, &QWebEngineView::loadStarted, this, [this] {
         m_hasPlace = m_isOnLink = false;
@@ -326,9 +341,7 @@ bool HtmlEditing::pastePictures()
     if (data && data->hasImage() && !data->hasHtml() && !data->hasText() &&
         qvariant_cast<QImage>(data->imageData()).isNull())
         emit pictureUnread();
-    static const QRegularExpression picture("<img\\b[^>]*\\bsrc\\s*=\\s*[\"']?https?:",
-                                            QRegularExpression::CaseInsensitiveOption);
-    if (data && data->hasHtml() && !data->hasImage() && data->html().contains(picture))
+    if (data && data->hasHtml() && !data->hasImage() && leavesPictures(data->html()))
         emit picturesLeft();
     return false;
 }

@@ -83,6 +83,21 @@ class PlaceKeeper : public QObject
 public:
     using QObject::QObject;
 
+    /// As a wheel does that is turned with the Ctrl key.
+    void zoom(const QKeyEvent& key)
+    {
+        constexpr double step = 1.1;
+        auto& view = *static_cast<CLMHtmlView*>(parent());
+        if ((key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) != Qt::ControlModifier)
+            return;
+        if (key.key() == Qt::Key_0)
+            view.setZoomFactor(1);
+        else if (key.key() == Qt::Key_Plus || key.key() == Qt::Key_Equal)
+            view.setZoomFactor(view.zoomFactor() * step);
+        else if (key.key() == Qt::Key_Minus)
+            view.setZoomFactor(view.zoomFactor() / step);
+    }
+
     bool eventFilter(QObject* object, QEvent* event) override
     {
         // The engine makes a new widget for the keys whenever it likes.
@@ -101,8 +116,7 @@ public:
         if (event->type() == QEvent::KeyPress) {
             const auto& key = *static_cast<const QKeyEvent*>(event);
             awaitMenu(key);
-            if (key.keyCombination() == (Qt::CTRL | Qt::Key_0)) // after a wheel was turned with the Ctrl key
-                static_cast<CLMHtmlView*>(parent())->setZoomFactor(1);
+            zoom(key);
         }
         if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
             return false;

@@ -23,6 +23,7 @@ private slots:
     void linksATypedReference_data();
     void linksATypedReference();
     void linksAReferenceThatEndsItsLine();
+    void linksAReferenceThatIsLeftAndGetsWordsBefore();
     void anotherTextTakesThePlaceOfThisOne();
     void noTextLeadsItsPageAway();
     void undoingStaysInItsText();
@@ -62,6 +63,7 @@ private slots:
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
     void tabLeadsFromCellToCell();
+    void boldWordsAreUndoneByThemselves();
     void linesAtATableStayTwo();
     void numbersGoOnBehindALine();
     void aPictureIsKeptWhole();
@@ -148,13 +150,13 @@ void HtmlEditingTest::linksATypedReference_data()
     QTest::addColumn<QString>("html");
     const QString link = "<a href=\"lm://x\">%1</a>";
     QTest::newRow("verse") << "See John 3:16 and"
-                           << "See " + link.arg("John 3:16") + "&nbsp;and";
+                           << "See " + link.arg("John 3:16") + " and";
     QTest::newRow("verses") << "See John 3:16-18."
                             << "See " + link.arg("John 3:16-18") + ".";
     QTest::newRow("before a colon") << "See John 3:16: loved"
                                     << "See " + link.arg("John 3:16") + ": loved";
     QTest::newRow("with a comma") << "See Joh 3,16 and"
-                                  << "See " + link.arg("Joh 3,16") + "&nbsp;and";
+                                  << "See " + link.arg("Joh 3,16") + " and";
     QTest::newRow("to another chapter") << "See Joh 3,35-4,2."
                                         << "See " + link.arg("Joh 3,35-4,2") + ".";
     QTest::newRow("not finished") << "See John 3:16-18"
@@ -193,6 +195,24 @@ void HtmlEditingTest::linksAReferenceThatEndsItsLine()
     const QString text = html();
     QVERIFY2(text.startsWith("<p id=\"first\"><b>See <a href=\"lm://x\">John 3:16</a></b></p>"), qPrintable(text));
     QVERIFY2(text.endsWith("><b>b</b></p>"), qPrintable(text));
+}
+
+void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
+{
+    m_view->m_findReference = [](const QString& typed) -> std::optional<lm::TypedReference> {
+        const int start = int(typed.indexOf("John 3:16"));
+        return start < 0 ? std::nullopt
+                         : std::optional(lm::TypedReference{.start = start, .end = start + 9, .url = "lm://bcv/x"});
+    };
+    QWidget* const page = m_view->focusProxy();
+    QTest::keyClicks(page, "John 3:16");
+    QTRY_COMPARE(html(), "<p id=\"first\">John 3:16</p>");
+    evaluate(*m_view, "getTextElement().dispatchEvent(new Event('blur'))");
+    const QString link = "<a href=\"lm://bcv/x\">John 3:16</a></p>";
+    QTRY_COMPARE(html(), "<p id=\"first\">" + link);
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').firstChild, 0)");
+    QTest::keyClicks(page, "see also ");
+    QTRY_COMPARE(html(), "<p id=\"first\">see also " + link);
 }
 
 void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
@@ -334,7 +354,7 @@ void HtmlEditingTest::aWholePageIsPutInAsItsText()
 {
     type("See ");
     m_editing->Execute("insertHTML", "<html><head><link rel=stylesheet href='lm://x'></head><body><b>John</b></body>");
-    QTRY_COMPARE(html(), "<p id=\"first\">See&nbsp;<b>John</b></p>");
+    QTRY_COMPARE(html(), "<p id=\"first\">See <b>John</b></p>");
 }
 
 void HtmlEditingTest::writingGoesOnInSight()
@@ -878,7 +898,7 @@ void HtmlEditingTest::undoingTakesTheLastWords()
     QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
 
     // Nor does it take those of before the reader was elsewhere.
-    evaluate(*m_view, "getTextElement().blur(), getTextElement().focus()");
+    evaluate(*m_view, "getTextElement().dispatchEvent(new Event('blur')), getTextElement().focus()");
     QTest::keyClicks(m_view->focusProxy(), "xx");
     m_editing->Execute("undo");
     QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
@@ -906,7 +926,7 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     m_editing->ShowText(before);
     QVERIFY(settle());
     // Three clicks choose a line with its end.
-    evaluate(*m_view, "getTextElement().blur(), getTextElement().focus(), (([line, next]) => "
+    evaluate(*m_view, "getTextElement().dispatchEvent(new Event('blur')), getTextElement().focus(), (([line, next]) => "
                       "document.getSelection().setBaseAndExtent(line.firstChild, 0, next, 0))"
                       "(document.querySelectorAll('p'))");
     QTest::keyClicks(m_view->focusProxy(), "xyz");
@@ -1003,7 +1023,7 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
 void HtmlEditingTest::tabLeadsFromCellToCell()
 {
     m_editing->ShowText(
-        "<table><tbody><tr><td>one</td><td><br></td></tr><tr><td><p>three</p></td></tr></tbody></table>");
+        "<table><tbody><tr><td>one</td><td><br></td></tr><tr><td><p>three</p></td></tr></tbody></table><p><br></p>");
     QVERIFY(settle());
     QWidget* const page = m_view->focusProxy();
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('td').firstChild, 1)");
@@ -1013,8 +1033,24 @@ void HtmlEditingTest::tabLeadsFromCellToCell()
     }
     QTest::keyClick(page, Qt::Key_Backtab, Qt::ShiftModifier);
     QTest::keyClicks(page, "D");
-    QTRY_COMPARE(
-        html(), "<table><tbody><tr><td>one</td><td>AD</td></tr><tr><td><p>threeB\u2003C</p></td></tr></tbody></table>");
+    const QString rows = "<table><tbody><tr><td>one</td><td>A</td></tr><tr><td><p>three%1</p></td></tr>";
+    QTRY_COMPARE(html(), rows.arg("BD") + "<tr><td><p>C</p></td></tr></tbody></table><p><br></p>");
+    for (int i = 0; i < 3; ++i) // both letters, and the row
+        m_editing->Execute("undo");
+    QTRY_COMPARE(html(), rows.arg("B") + "</tbody></table><p><br></p>");
+}
+
+void HtmlEditingTest::boldWordsAreUndoneByThemselves()
+{
+    QWidget* const page = m_view->focusProxy();
+    QTest::keyClicks(page, "Five");
+    QTest::keyClick(page, Qt::Key_B, Qt::ControlModifier);
+    QTest::keyClicks(page, " more");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), "<p id=\"first\">Five<b> more</b></p>");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), "<p id=\"first\">Five</p>");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), "<p id=\"first\">Peace</p>");
 }
 
 void HtmlEditingTest::linesAtATableStayTwo()

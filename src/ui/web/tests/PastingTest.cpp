@@ -45,7 +45,7 @@ private slots:
     void photosOfACameraFitIntoTheText();
     void aLargePictureStaysInTheTextThatIsLeftAtOnce();
     void aPictureThatCannotBeReadIsTold();
-    void picturesThatStayOnTheWebAreTold();
+    void picturesThatStayBehindAreTold();
     void aProgramThatHangsIsAskedOnce();
 };
 
@@ -73,6 +73,19 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table><colgroup span='2' width='85'></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>",
         "<table><colgroup span=\"2\" width=\"85\"></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>"
         "<div><br></div>");
+    row("a table of an online document, with a line below",
+        "<p>A</p><div><div><table><tr><td>B</td></tr></table></div></div>",
+        "<p>A</p><div><div><table><tbody><tr><td>B</td></tr></tbody></table></div></div><div><br></div>");
+    const auto item = [](const char* place, const char* number, const char* text) {
+        return QString("<p class=x style='margin-left:36pt;text-indent:-18pt;mso-list:%1 lfo1'><![if !supportLists]>"
+                       "<span><span style='mso-list:Ignore'>%2<span>&nbsp; </span></span></span><![endif]>%3</p>\n")
+            .arg(place, number, text);
+    };
+    const QString paragraphs = item("l0 level1", "·", "A") + item("l0 level2", "o", "B") + item("l0 level1", "·", "C") +
+                               item("l1 level1", "3.", "D") + item("l1 level1", "4.", "E") + "<p>F</p>";
+    row("lists that a word processor writes as paragraphs", qPrintable(paragraphs),
+        qPrintable(QString("<ul>%1A<ul>%1B</li></ul></li>%1C</li></ul><ol start=\"3\">%1D</li>%1E</li></ol><p>F</p>")
+                       .arg("<li style=\"margin: 0px;\">")));
     row("numbers set by hand", "<ol start=3><li>A</li><li value=4>B</li><li value=7>C</li><li>D</li></ol><p>E</p>",
         "<ol start=\"3\"><li>A</li><li>B</li></ol><ol start=\"7\"><li>C</li><li>D</li></ol><p>E</p>");
     row("larger letters in a line",
@@ -500,6 +513,14 @@ void PastingTest::photosOfACameraFitIntoTheText()
     const QString source = external.ReadPicture(QUrl::fromLocalFile(photo).toString());
     const QImage taken = QImage::fromData(QByteArray::fromBase64(source.section(u',', 1).toLatin1()));
     QCOMPARE(taken.size(), QSize(1600, 1200));
+
+    // A sheet scanned with 600 dpi is small as a file.
+    const QString sheet = folder.filePath("a.png");
+    QImage white(4960, 7016, QImage::Format_RGB32);
+    white.fill(Qt::white);
+    QVERIFY(white.save(sheet));
+    const QString page = external.ReadPicture(QUrl::fromLocalFile(sheet).toString());
+    QCOMPARE(QImage::fromData(QByteArray::fromBase64(page.section(u',', 1).toLatin1())).height(), 1600);
     QCOMPARE(external.ReadPicture(QUrl::fromLocalFile(damaged).toString()), QString());
 }
 
@@ -551,7 +572,7 @@ void PastingTest::aPictureThatCannotBeReadIsTold()
     QTRY_COMPARE(told.count(), 3);
 }
 
-void PastingTest::picturesThatStayOnTheWebAreTold()
+void PastingTest::picturesThatStayBehindAreTold()
 {
     const QSignalSpy told(m_editing, &HtmlEditing::picturesLeft);
     const auto paste = [this](const QString& html) {
@@ -564,6 +585,8 @@ void PastingTest::picturesThatStayOnTheWebAreTold()
     QCOMPARE(told.count(), 0);
     paste("<p>A</p><img width=3 src='https://x/y.png'>");
     QCOMPARE(told.count(), 1);
+    paste("<p>A</p><img src='file:///C:/Temp/image001.png'>");
+    QCOMPARE(told.count(), 2);
 }
 
 void PastingTest::aProgramThatHangsIsAskedOnce()
