@@ -17,7 +17,7 @@ let toldPictures = new Map(); // to their numbers
 const alignedLists = "p:is([style*=text-align], [align]) > :is(ul, ol)";
 
 const looksTag = "</?(?:a|b|i|u|s|strike|strong|em|sub|sup|font|span)\\b[^<>]*>";
-const firmBlank = new RegExp(`(?<=[^\\s>;](?:${looksTag})*)&nbsp;(?=(?:${looksTag})*[\\p{L}("'“‘])`, "gu");
+const firmBlank = new RegExp(`&nbsp;(?<=[^\\s>;](?:${looksTag})*&nbsp;)(?=(?:${looksTag})*[\\p{L}("'“‘])`, "gu");
 
 /** Behind a link, and where words were pasted, the engine puts in blanks at which no line is broken. */
 function loosenBlanks(html) {
@@ -141,7 +141,6 @@ function getLooks() {
 }
 
 let forgottenLooks = []; // by what the engine does next
-
 let isSizeRestored = false; // for what is written next
 
 function restoreLooks(chosen) {
@@ -310,7 +309,8 @@ function takeSteppedSizes() {
     for (const { style } of editedText.querySelectorAll("[style*=font-size], [style*='--size-before']")) {
         style.fontSize ||= style.getPropertyValue("--size-before");
         style.removeProperty("--size-before");
-        style.fontSize = steppedSizes.get(style.fontSize) ?? style.fontSize;
+        if (steppedSizes.has(style.fontSize))
+            style.fontSize = steppedSizes.get(style.fontSize);
     }
 }
 

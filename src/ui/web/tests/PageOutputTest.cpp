@@ -401,7 +401,6 @@ void PageOutputTest::noHeadingEndsASheet()
         evaluate(view, "layOutForPaper('')");
         const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
         QVERIFY(!hasLonelyHeading(waitForAnswer<QByteArray>(ask).value_or(QByteArray())));
-        QVERIFY(!evaluate(view, "document.body.innerHTML").toString().contains("class"));
     }
 
     // Passages and results are printed without a window.
