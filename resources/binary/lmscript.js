@@ -190,9 +190,21 @@ function getMarkerTop() {
     return last < 0 ? 0 : getTop(anchors[last]) - window.scrollY;
 }
 
-function isMarkerInSight() {
-    const top = getMarkerTop();
+function isInSight(top) {
     return top >= 0 && top < Math.max(window.innerHeight - 10, window.innerHeight / 2);
+}
+
+function isMarkerInSight() {
+    return isInSight(getMarkerTop());
+}
+
+/** The wheel takes the marker along also while he writes about a verse. He reads on from there, if he still sees it. */
+function leadMarkerBack(name) {
+    const verse = findAnchor(name);
+    const isSeen = verse >= 0 && isInSight(getTop(anchors[verse]) - window.scrollY);
+    if (isSeen)
+        moveMarker(verse);
+    return isSeen;
 }
 
 let backFrom = -1; // how far down the page was when a key led back, with the marker at the first verse in sight

@@ -48,11 +48,12 @@ void CLMBookDoc::FollowNotes()
         if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || m_window->IsNoteBegun()))
             follow();
     });
-    connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, [this, follow] {
+    const auto readOn = [this, notes, follow] { m_view->LeadBack(notes->GetLocation()->GetSection(), follow); };
+    connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, [this, readOn] {
         if (!m_window->IsNoteBegun())
-            follow();
+            readOn();
     });
-    connect(m_window, &BookWindow::writingEnded, notes, follow);
+    connect(m_window, &BookWindow::writingEnded, notes, readOn);
     notes->SetClosable([this] { ShowNotes(false); });
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
         const std::int32_t section = m_view->GetSection();

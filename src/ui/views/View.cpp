@@ -393,6 +393,17 @@ void CLMView::AnchorChanged(const std::string& anchor)
     SetSection(*key);
 }
 
+void CLMView::LeadBack(std::int32_t section, std::function<void()> stay)
+{
+    if (section == m_section || m_structure->GetPageRange(section) != m_structure->GetPageRange(m_section))
+        return stay();
+    CallPageScript("leadMarkerBack", {QString::fromStdString(m_structure->GetAnchor(section))},
+                   [stay = std::move(stay)](const QVariant& isBack) {
+                       if (!isBack.toBool())
+                           stay();
+                   });
+}
+
 void CLMView::VerseClicked(const std::string& anchor)
 {
     if (!IsLeavingVerse())

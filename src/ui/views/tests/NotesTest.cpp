@@ -88,6 +88,20 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(stored(*place).contains("Loved first"), patience);
     }
 
+    void whoReadsOnAfterWritingIsAtTheVerseOfHisNote()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        m_program->resize(1200, 1000); // with room for the text above the note
+        write(*bible, "Loved");
+        QTRY_VERIFY(askPage(*bible, "last").toInt() > 0);
+        askPage(*bible, "moveMarker(last + 1)"); // by the wheel
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:17");
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        write(*bible, " first");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved first"), patience);
+    }
+
     void aNewNoteIsAboutTheVerseThatWasClicked()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
