@@ -110,7 +110,8 @@ QByteArray Outline::pack() const
     for (const Section& section : sections) { // numbers of one kind together are packed better
         stream << section.key - before << section.word << section.level
                << std::uint8_t(section.isPage | section.isHeading << 1 | section.isNumbered << 2 |
-                               section.isVerse << 3 | section.isProse << 4);
+                               section.isVerse << 3 | section.isProse << 4 | section.isUntitled << 5 |
+                               section.wasHeading << 6);
         before = section.key;
     }
     for (const Section& section : sections)
@@ -150,6 +151,8 @@ Outline Outline::unpack(const QByteArray& packed)
         section.isNumbered = kind & 4;
         section.isVerse = kind & 8;
         section.isProse = kind & 16;
+        section.isUntitled = kind & 32;
+        section.wasHeading = kind & 64;
     }
     for (Section& section : outline.sections)
         stream >> section.subject;
@@ -243,7 +246,8 @@ void OutlineReader::readPage()
              .isPage = key == first,
              .isHeading = own > words.last,
              .isVerse = isVerse && m_category == ebcBibles,
-             .isProse = isByTitle && words.last - own >= longText});
+             .isProse = isByTitle && words.last - own >= longText,
+             .isUntitled = !m_levels.contains(key)});
     }
     m_page = m_structure->FindNextPageKey(m_page);
 }
@@ -256,21 +260,29 @@ Outline OutlineReader::take()
         FirstPairs below = noPairs; ///< all since the section above it
         FirstPairs next = noPairs;  ///< up to the next heading
     };
-    std::array<Text, 53> levels;
-    for (std::size_t i = m_outline.sections.size(); i-- > 0;) {
-        Outline::Section& section = m_outline.sections[i];
-        Text& level = levels[section.level];
-        const FirstPairs parts = std::exchange(levels[section.level + 1], {}).below;
-        section.isNumbered = !m_titles[i].isEmpty() && m_numbered[m_titles[i]] > 1;
-        FirstPairs words = firstOf(m_firstPairs[i], parts);
+    using Levels = std::array<Text, 53>;
+    const auto join = [](Levels& levels, std::uint8_t place, const FirstPairs& own, bool& isHeading) {
+        Text& level = levels[place];
+        const FirstPairs parts = std::exchange(levels[place + 1], {}).below;
+        FirstPairs words = firstOf(own, parts);
         level.below = firstOf(level.below, words);
         level.next = firstOf(level.next, words);
-        if (section.isHeading && parts == noPairs) // in a book without levels
+        if (isHeading && parts == noPairs) // in a book without levels
             words = std::exchange(level.next, noPairs);
-        section.isHeading = section.isHeading || parts != noPairs;
+        isHeading = isHeading || parts != noPairs;
+        return words;
+    };
+    Levels levels, oldLevels;
+    for (std::size_t i = m_outline.sections.size(); i-- > 0;) {
+        Outline::Section& section = m_outline.sections[i];
+        section.isNumbered = !m_titles[i].isEmpty() && m_numbered[m_titles[i]] > 1;
+        section.wasHeading = section.isHeading;
+        const FirstPairs words = join(levels, section.level, m_firstPairs[i], section.isHeading);
+        const FirstPairs oldWords =
+            join(oldLevels, section.isUntitled ? 0 : section.level, m_firstPairs[i], section.wasHeading);
         const auto lastByte = [](std::uint32_t pair) { return std::uint8_t(pair); };
         std::ranges::transform(std::span(words).first<orders>(), section.words.begin(), lastByte);
-        std::ranges::transform(std::span(words).last<orders>(), section.accented.begin(), lastByte);
+        std::ranges::transform(std::span(oldWords).last<orders>(), section.accented.begin(), lastByte);
     }
     return std::move(m_outline);
 }

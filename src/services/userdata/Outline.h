@@ -31,19 +31,22 @@ struct Outline {
         std::int32_t word;       ///< its first one, in the numbers of its page
         std::uint32_t subject;   ///< equal where sections are about the same, or have the same title
         Likeness words;          ///< its own, and those of its parts; without accents and points
-        Likeness accented;       ///< the same with them
+        Likeness accented;       ///< with them, and with the parts that isOld tells of
         std::uint8_t level = 0;  ///< how many it stands below
         bool isPage = false;     ///< whether a page begins with it
         bool isHeading = false;  ///< with parts, or without words of its own
         bool isNumbered = false; ///< "Sermon 4": in another printing, that may be another sermon
         bool isVerse = false;    ///< of a Bible
         bool isProse = false;    ///< long, and no article on a word or verse: with other words, it is another text
+        bool isUntitled = false; ///< below the title of its page
+        bool wasHeading = false; ///< in old outlines
         friend bool operator==(const Section&, const Section&) = default;
     };
 
     /// In reading order.
     std::vector<Section> sections;
-    /// Earlier versions of the program kept the words with their accents only, and knew no prose.
+    /// Earlier versions of the program kept the words with their accents only, and knew no prose. What has no title
+    /// stood below nothing, and took in what follows below other titles.
     bool isOld = false;
 
     /// What packed outlines begin with; old ones begin with less.

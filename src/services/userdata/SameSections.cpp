@@ -497,7 +497,9 @@ Outline makeOld(Outline outline)
     outline.isOld = true;
     for (Section& section : outline.sections) {
         section.words = section.accented;
-        section.isProse = false;
+        section.level = section.isUntitled ? 0 : section.level;
+        section.isHeading = section.wasHeading;
+        section.isProse = section.isUntitled = section.wasHeading = false;
     }
     return outline;
 }
@@ -512,7 +514,7 @@ bool areAlike(const Outline::Section& first, const Outline::Section& second)
 SameSections findSections(const Outline& first, const Outline& second)
 {
     if (first.isOld != second.isOld)
-        return findSections(makeOld(first), makeOld(second));
+        return first.isOld ? findSections(first, makeOld(second)) : findSections(makeOld(first), second);
     if (first.sections != second.sections)
         return Comparison(first, second).compare();
     SameSections found; // the file was copied anew

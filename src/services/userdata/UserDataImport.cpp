@@ -115,17 +115,20 @@ std::string missingIn(const std::string& mine, const std::string& his)
 class Merger
 {
 public:
-    Merger(sqlite3_connection& database, MergedUserData& merged)
+    Merger(sqlite3_connection& database, MergedUserData& merged, const std::vector<std::int32_t>& foreignBooks)
         : m_database(database)
         , m_merged(merged)
+        , m_foreignBooks(foreignBooks)
     {
     }
 
     void mergeNotes()
     {
-        sqlite3_statement old(m_database, "select PKID, CREATED, TEXT from old.NOTES order by PKID");
+        sqlite3_statement old(m_database, "select PKID, CREATED, TEXT, BOOKID from old.NOTES order by PKID");
         for (sqlite3_cursor row = old.execute_reader(); row.read();) {
             const int note = row.get_int(0);
+            const std::int32_t book = row.get_int(3);
+            const bool isForeign = std::ranges::find(m_foreignBooks, book) != m_foreignBooks.end();
             const NotePart whole{row.get_string(1), row.get_string(2)};
             int number = 0;
             bool differs = false;
@@ -141,11 +144,21 @@ public:
                 m_merged.differs.push_back(number);
             else
                 ++(missing.empty() ? m_merged.known : m_merged.notes);
-            if (number == 0)
-                number = addNote(note, whole);
-            else if (!differs)
-                for (const NotePart& part : missing)
-                    addNote(note, part);
+            if (number == 0) {
+                number = addNote("old", note, whole);
+                if (isForeign) // followOwnBook() finds its item
+                    changeRows(m_database, "update main.NOTES set SECTIONKEY = -1 where PKID = ? and SECTIONKEY > 0",
+                               number);
+            } else {
+                if (LMUserBook::isUserBookNumber(book) && !isForeign) // now its item is known
+                    changeRows(m_database,
+                               "update main.NOTES set SECTIONKEY = (select SECTIONKEY from old.NOTES where PKID = ?) "
+                               "where PKID = ? and SECTIONKEY < 0",
+                               note, number);
+                if (!differs)
+                    for (const NotePart& part : missing)
+                        addNote("main", number, part); // where the rest of it is
+            }
             m_merged.noteNumbers[note] = number;
         }
     }
@@ -246,22 +259,36 @@ private:
                         "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
                         "or here.BOOKID = note.BOOKID and here.MADEIN = note.MADEIN and here.MADEKEY = note.MADEKEY "
                         "and note.MADEIN <> '' "
+                        "or here.BOOKID = note.BOOKID and here.MADEIN = ?3 and here.MADEKEY = note.SECTIONKEY "
+                        "and here.SECTIONKEY < 0 and note.MADEIN = '' "
                         "where note.PKID = ?1 and (here.CREATED = ?2 and here.POSITION = note.POSITION "
                         "or instr(here.TEXT, '<!--' || ?2 || '-->')) limit 1");
-        sqlite3_cursor row = known.bind_all(note, part.made).execute_reader();
+        sqlite3_cursor row = known.bind_all(note, part.made, ownBook).execute_reader();
         if (!row.read())
             return {0, part.text};
-        const std::string here = row.get_string(1);
-        const std::string missing = isIn(part.text, here) ? std::string() : missingIn(here, part.text);
+        std::string missing = part.text;
+        const auto leaveOut = [&missing](const std::string& here) {
+            missing = isIn(missing, here) ? std::string() : missingIn(here, missing);
+        };
+        leaveOut(row.get_string(1));
+        // While it waits for its section, what was added to it waits beside it.
+        sqlite3_statement added(m_database,
+                                "select added.TEXT from main.NOTES as added join (select * from main.NOTES where "
+                                "PKID = ?1) as here using (BOOKID, SECTIONKEY, MADEIN, MADEKEY) "
+                                "where SECTIONKEY < 0 and added.PKID <> ?1 and added.CREATED = ?2");
+        for (sqlite3_cursor other = added.bind_all(row.get_int(0), part.made).execute_reader(); other.read();)
+            leaveOut(other.get_string(0));
         return {row.get_int(0), missing, !missing.empty() && row.get_int(2) != 0};
     }
 
-    int addNote(int note, const NotePart& part)
+    /// At the place of that note, which is in one of the two.
+    int addNote(const std::string& where, int note, const NotePart& part)
     {
         changeRows(m_database,
                    "insert into main.NOTES (BOOKID, SECTIONKEY, SUBJECT, PRINTING, MADEIN, MADEKEY, POSITION, NAME, "
                    "TEXT, CREATED, CHANGED) select BOOKID, SECTIONKEY, SUBJECT, PRINTING, MADEIN, MADEKEY, "
-                   "POSITION, NAME, ?, ?, CHANGED from old.NOTES where PKID = ?",
+                   "POSITION, NAME, ?, ?, CHANGED from " +
+                       where + ".NOTES where PKID = ?",
                    part.text, part.made, note);
         const auto number = int(m_database.last_insert_id());
         indexNote(m_database, number, part.text);
@@ -305,6 +332,7 @@ private:
 
     sqlite3_connection& m_database;
     MergedUserData& m_merged;
+    const std::vector<std::int32_t>& m_foreignBooks;
 };
 
 /// All at once: one book may have the number here that another one has there.
@@ -384,7 +412,6 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
         sqlite3x::sqlite3_txn transaction(database);
         const std::vector<std::int32_t> foreignBooks = findForeignBooks(database, numbers);
-        const int lastNote = database.execute_int("select coalesce(max(PKID), 0) from main.NOTES");
         renumber(database, numbers, findEdition);
         // Else each is compared with all others of its book.
         database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
@@ -392,12 +419,8 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
                             "create index main.BOOKMARKS_AROUND on BOOKMARKS (BOOKID, AROUND)");
         database.execute("insert or ignore into main.OUTLINES (BOOKID, PRINTING, OUTLINE) "
                          "select BOOKID, PRINTING, OUTLINE from old.OUTLINES");
-        Merger merger(database, counts);
+        Merger merger(database, counts, foreignBooks);
         merger.mergeNotes();
-        for (const std::int32_t book : foreignBooks) // followOwnBook() finds their items
-            changeRows(database,
-                       "update main.NOTES set SECTIONKEY = -1 where BOOKID = ? and PKID > ? and SECTIONKEY > 0", book,
-                       lastNote);
         merger.mergeBookmarks();
         database.run_script("drop index main.NOTES_ABOUT; drop index main.BOOKMARKS_MADE; "
                             "drop index main.BOOKMARKS_AROUND");

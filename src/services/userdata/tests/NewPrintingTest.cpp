@@ -4,7 +4,7 @@
 #include "books/Subjects.h"
 #include "books/tests/BookStandIn.h"
 #include "userdata/AnnotationStore.h"
-#include "userdata/Outline.h"
+#include "userdata/SameSections.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -879,6 +879,35 @@ private slots:
         follow(store, Printing(print(old), ebcOtherBooks), "first");
         follow(store, Printing(print(now), ebcOtherBooks), "second");
         QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), -1);
+    }
+
+    /// As long as a note is there, so is the outline of the printing that it was made in.
+    void outlinesOfEarlierVersionsAreStillKnown()
+    {
+        struct Hymnal : Printing { // each hymn is a page
+            using Printing::Printing;
+            std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Hymnal>(m_text); }
+            KeyRange GetPageRange(std::int32_t key) const override
+            {
+                return key < 2 ? KeyRange{key, key} : key < 5 ? KeyRange{2, 4} : KeyRange{5, 7};
+            }
+        };
+        const Hymnal hymnal({{0},
+                             {0, "", "Part 1", 1},
+                             {0, "", "The Sower", 2},
+                             {0, sentences[0], "", 3},
+                             {0, sentences[1], "", 3},
+                             {0, "", "The Vine", 2},
+                             {0, sentences[2], "", 3},
+                             {0, sentences[3], "", 3}},
+                            ebcOtherBooks);
+        const lm::Outline old = lm::Outline::unpack(QByteArray::fromBase64(
+            "AAAA9HicY2Bg4GCAAEYGZjCJwmJEiDFASR44C5ssNwPDcZYl9j3dcuJf54p0sJlp7wXht7OOucDY/9HAb4dJ77O5/jOe/nvq6p1Lqlno"
+            "8kYtUHmm8yfmtHvE/l4yhVe91CVFc0Lp1TsPp2CoP++wu7764o6Lj/+e2h1k5v9oy73nfCYN22ZebXEIPH5JdS8AAvhpbg=="));
+        QVERIFY(old.isOld);
+        const lm::SameSections found = lm::findSections(old, lm::readOutline(hymnal));
+        for (const lm::Outline::Section& section : old.sections)
+            QCOMPARE(found.same.contains(section.key) ? found.same.at(section.key) : -1, section.key);
     }
 
     void notesOnAHymnStayWhereItsStanzasLoseTheirTitles()

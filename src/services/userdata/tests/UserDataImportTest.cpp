@@ -449,6 +449,64 @@ private slots:
         QCOMPARE(places(), Places({{"1", 1}, {"2", 2}, {"3", 3}}));
     }
 
+    /// Somebody goes on writing in a note that has been imported, and gives it once more.
+    void whatIsAddedToANoteOnAnItemComesOnce_data()
+    {
+        QTest::addColumn<bool>("isItemKnown"); // the first time
+        QTest::addColumn<int>("there");
+        QTest::newRow("at its item, which has another name here") << true << 1;
+        QTest::newRow("while it waits for its item") << false << -1;
+    }
+    void whatIsAddedToANoteOnAnItemComesOnce()
+    {
+        const OwnBook hers({{1, {"Psalm 8", "O LORD our Lord"}}});
+        const OwnBook his({{1, {"Eighth Psalm", "O LORD our Lord"}}});
+        const BookId book = hers.GetInformation()->GetBookId();
+        CLMAnnotationStore old;
+        QVERIFY(old.Open(other()));
+        CLMNote note(CLMBookLocation(book, 1), "<p>Stars</p>");
+        QVERIFY(old.UpdateNote(note));
+        lm::followOwnBook(old, hers);
+        QFETCH(bool, isItemKnown);
+        lm::MergedUserData merged;
+        const std::map<std::int32_t, std::int32_t> numbers{{book, book}};
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, isItemKnown ? numbers : decltype(numbers)()), QString());
+        note.SetText("<p>Stars</p><p>Moon</p>");
+        QVERIFY(old.UpdateNote(note));
+        for (const int come : {1, 0, 0}) {
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            QCOMPARE(merged.notes, come);
+            lm::followOwnBook(m_store, his);
+            m_store.JoinNotes();
+        }
+        QFETCH(int, there);
+        std::string text;
+        for (const CLMNote& here : m_store.GetNotesInRange(book, -1, 10)) {
+            QCOMPARE(here.GetSectionKey(), there);
+            text += here.GetText();
+        }
+        QCOMPARE(HtmlToPlainText(QString::fromStdString(text)).simplified(), "Stars Moon");
+    }
+
+    /// The notes came alone, out of a backup that doesn't tell what they are about; then all that was there.
+    void notesOnAnItemFindItWhenTheirBookComes()
+    {
+        const OwnBook hers({{1, {"Psalm 8", "O LORD our Lord"}}});
+        const BookId book = hers.GetInformation()->GetBookId();
+        CLMAnnotationStore old;
+        QVERIFY(old.Open(other()));
+        CLMNote note(CLMBookLocation(book, 1), "<p>Stars</p>");
+        QVERIFY(old.UpdateNote(note));
+        lm::MergedUserData merged;
+        for (const auto& numbers : {std::map<std::int32_t, std::int32_t>(), {{book, book}}}) {
+            QCOMPARE(lm::mergeUserData(other(), own(), merged, numbers), QString());
+            lm::followOwnBook(m_store, hers);
+        }
+        QCOMPARE(merged.notes, 0);
+        QCOMPARE(m_store.GetNotesInRange(book, -1, 10).size(), 1u);
+        QCOMPARE(m_store.GetNotesInRange(book, 1, 1).size(), 1u);
+    }
+
     void plansComeWhereTheReaderFollowsNone()
     {
         const auto follow = [](const QString& file, const char* name) {
