@@ -87,8 +87,11 @@ void keepOutline(CLMAnnotationStore& marks, const CLMBookCache& books, const CLM
     const auto readOn = [=, &marks, &books](std::chrono::milliseconds time) {
         if (!reader->readOn(time))
             return false;
-        if (!books.IsReplaced(id)) // else who knows what was read
-            marks.KeepOutline(id, printing, reader->take().pack());
+        const Outline outline = reader->take();
+        const auto isKnown = [&] { return !Outline::unpack(marks.GetOutline(id, printing)).sections.empty(); };
+        if (books.IsReplaced(id) || (outline.sections.empty() && isKnown()))
+            return true; // who knows what was read, if the disk was there at all
+        marks.KeepOutline(id, printing, outline.pack());
         return true;
     };
     if (readOn(std::chrono::milliseconds(50)))

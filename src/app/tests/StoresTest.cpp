@@ -13,6 +13,7 @@
 #include "locations/Versification.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/Outline.h"
 #include "volinstall/Volinstall.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -36,6 +37,7 @@ private slots:
     void notesOnAnEditionBesideTheLibraryKeepTheirVerse();
     void aNewEditionMayComeRightAfterTheFirstNote();
     void notesStayWhenItIsKnownHowTheirBibleCounts();
+    void outlinesStayWhileTheirBookCantBeRead();
     void damagedFilesAreSetAside();
     void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
@@ -273,6 +275,31 @@ void StoresTest::notesStayWhenItIsKnownHowTheirBibleCounts()
     QTRY_COMPARE(objects.m_annotations->GetNotePlaces(bible).front().section, 20 + 27 + 5 + 1 + 3);
     QCOMPARE(keyOf({29, 4, 1, "HB"}), 20 + 27 + 5 + 1 + 3);
     QCOMPARE(keyOf({29, 3, 1, "KJV"}), 20 + 27 + 5 + 1 + 3);
+}
+
+/// Those of an earlier version are read anew.
+void StoresTest::outlinesStayWhileTheirBookCantBeRead()
+{
+    QFile file(CLMAppPaths().GetBooksFolder() + "/small.zid");
+    QVERIFY(file.open(QFile::ReadWrite));
+    const QByteArray bytes = file.readAll();
+    file.seek(qFromLittleEndian<qint32>(bytes.data() + 4 * 41) + 2);
+    file.write("\xFF\xFF\xFF"); // a word that the book doesn't have
+    file.close();
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    CLMAnnotationStore& marks = *LM::services().m_annotations;
+    CLMNote note({book, 0}, "note");
+    QVERIFY(marks.UpdateNote(note));
+    QCoreApplication::processEvents();
+    const std::string printing = LM::services().m_bookCache->GetPrinting(book);
+    QVERIFY(lm::Outline::unpack(marks.GetOutline(book, printing)).sections.empty());
+    const QByteArray old = lm::Outline{.sections = {{.key = 0}}}.pack().mid(lm::Outline::mark.size());
+    QVERIFY(marks.KeepOutline(book, printing, old));
+    QVERIFY(marks.NeedsOutline(book, printing));
+    emit marks.opened();
+    QCoreApplication::processEvents();
+    QCOMPARE(marks.GetOutline(book, printing), old);
 }
 
 void StoresTest::damagedFilesAreSetAside()

@@ -6,6 +6,8 @@
 #include "userdata/PageWords.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 using Mark = CLMAnnotationStore::Mark;
 
@@ -39,28 +41,27 @@ public:
     std::optional<std::int32_t> find(const std::string& description, std::int32_t key)
     {
         const QStringList parts = QString::fromStdString(description).split(u'\t');
-        const auto isSame = [&](std::int32_t item) {
-            const std::string name = nameOf(item);
-            if (name.empty() || name != parts[0].toStdString())
-                return false;
+        const std::string name = parts[0].toStdString();
+        const auto hasWords = [&](std::int32_t item) {
             const PageWords text = textOf(item);
             return std::all_of(parts.begin() + 1, parts.end(), [&text](const QString& words) {
                 return words.isEmpty() || words.trimmed().isEmpty() || text.find(words, 1, text.all()) > 0;
             });
         };
-        if (isSame(key))
+        if (!name.empty() && nameOf(key) == name && hasWords(key))
             return key;
-        if (m_keys.empty())
+        if (m_items.empty())
             collect(0);
         std::vector<std::int32_t> found;
-        std::ranges::copy_if(m_keys, std::back_inserter(found), isSame);
+        std::ranges::copy_if(m_items[name], std::back_inserter(found), hasWords);
         return found.size() == 1 ? std::optional(found.front()) : std::nullopt;
     }
 
 private:
-    std::string nameOf(std::int32_t key) const
+    std::string nameOf(std::int32_t key) const { return addressOf(m_structure->GetTitle(key)); }
+
+    static std::string addressOf(const QString& title)
     {
-        const QString title = m_structure->GetTitle(key);
         return title.isEmpty() ? std::string() : CLMBookLocation(std::make_shared<CLMBookReference>(title)).GetURL();
     }
 
@@ -74,14 +75,15 @@ private:
     void collect(std::int32_t parent)
     {
         for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(parent)) {
-            m_keys.push_back(child.key);
+            if (!child.title.isEmpty())
+                m_items[addressOf(child.title)].insert(child.key);
             collect(child.key);
         }
     }
 
     const CLMBook& m_book;
     const std::shared_ptr<CLMBookStructure> m_structure;
-    std::vector<std::int32_t> m_keys;
+    std::map<std::string, std::set<std::int32_t>> m_items; ///< by their names; some are in several places
 };
 
 } // namespace

@@ -11,9 +11,10 @@ inline constexpr char ownBook[] = "own";
 
 /// A book that the reader writes keeps the keys of its items. But a colleague who has it, too, gives the same ones to
 /// what he adds. So each note on it knows the name and some words of its item, and one that has come from elsewhere is
-/// put where both are the same; until there is such an item, it waits.
+/// put where both are the same. Where there is no such item, it waits.
 ///
-/// Called whenever the book has been opened or has got new notes. `anew`: also the old ones learn what stands there
+/// Called at the start, and whenever the library has changed or the book has been opened or has got new notes: an item
+/// that is written later gets its notes then. `anew`: also the old ones learn what stands there
 /// now, before they go out.
 void followOwnBook(CLMAnnotationStore& notes, const CLMBook& book, bool anew = false);
 
