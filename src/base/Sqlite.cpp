@@ -72,6 +72,9 @@ void sqlite3_connection::open(const QString& path, Access access)
         throw database_error("unable to open database",
                              isFull ? database_error::Reason::diskFull : database_error::Reason::notOpened);
     }
+    // Files come from others, too: what is written there stays as it is.
+    sqlite3_db_config(m_db, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
+    sqlite3_db_config(m_db, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
 }
 
 void sqlite3_connection::close()

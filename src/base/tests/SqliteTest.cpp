@@ -50,6 +50,13 @@ private slots:
         QCOMPARE(m_db->execute_int("select count(*) from t"), 2);
     }
 
+    void aFileOfSomebodyElseDoesntActByItself()
+    {
+        m_db->execute("create trigger greed after insert on t begin delete from t where a < new.a; end");
+        m_db->execute("insert into t values(3, 'three')");
+        QCOMPARE(m_db->execute_int("select count(*) from t"), 3);
+    }
+
     void textsKeepTheirZeroBytes()
     {
         const std::string text("a\0b", 3);

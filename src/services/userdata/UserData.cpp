@@ -421,7 +421,6 @@ BackupState findState(const QString& backup)
         std::unique_ptr<QTemporaryDir> copy;
         Connection database;
         copy = openWhereItLies(database, backup, Connection::Access::readOnly);
-        database.execute("pragma trusted_schema = off");
         requireOwnTables(database);
         const int version = database.execute_int("pragma user_version");
         if (version > currentVersion)

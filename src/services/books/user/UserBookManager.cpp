@@ -289,8 +289,6 @@ void CLMUserBookManager::Rescue(const QString& file)
         const int highestPlace = database.execute_int("select coalesce(max(PKID), 0) from SECTIONPARENTS");
         const int highestParent =
             database.execute_int("select coalesce(max(PARENTID), 0) from SECTIONPARENTS where PARENTTYPE = 1");
-        // Triggers would take what has the same key along.
-        sqlite3_db_config(database.handle(), SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
         database.run_script(mendTree);
         sqlite3x::sqlite3_connection damaged(file, sqlite3x::sqlite3_connection::Access::existing);
         for (const auto& [kind, highest] :
@@ -586,15 +584,14 @@ bool CLMUserBookManager::DeleteItem(std::int32_t key)
     const bool isDone = Change([&] {
         for (const ItemKind kind : {ItemKind::Section, ItemKind::Subtopic})
             m_database.execute(highestDeleted(kind) + " = " + std::to_string(GetHighestKey(kind)));
-        for (const std::string table : {"SEARCHTABLE", "WSYNC", "VSYNC", "DSYNC"}) {
-            ChangeRows(
-                "delete from " + table +
-                    " where SECTIONID in (select ?1 union all select PKID from SECTIONPARENTS where PARENTID = ?1)",
-                key);
-        }
-        // Triggers delete the texts.
-        return KindOf(key) == ItemKind::Section ? ChangeRows("delete from SECTIONPARENTS where PKID = ?", key)
-                                                : ChangeRows("delete from SUBTOPICS where PKID = ?", key);
+        const std::string sections = "(select ?1 union all select PKID from SECTIONPARENTS where PARENTID = ?1)";
+        for (const std::string table : {"SEARCHTABLE", "WSYNC", "VSYNC", "DSYNC"})
+            ChangeRows("delete from " + table + " where SECTIONID in " + sections, key);
+        ChangeRows("delete from SECTIONS where PKID in " + sections, key);
+        if (KindOf(key) == ItemKind::Section)
+            return ChangeRows("delete from SECTIONPARENTS where PKID = ?", key);
+        ChangeRows("delete from SECTIONPARENTS where PARENTID = ?", key);
+        return ChangeRows("delete from SUBTOPICS where PKID = ?", key);
     });
     if (isDone) {
         m_deleted.insert(key);

@@ -188,8 +188,8 @@ void SearchStoreTest::aRunThatCantBeSavedLeavesTheOldOneWhole()
     QVERIFY(store.SaveResult(run));
     {
         sqlite3x::sqlite3_connection database(library.path("userdata.db3"));
-        database.execute("create trigger FULL before insert on RESULT when new.BOOKID = 2 "
-                         "begin select raise(abort, 'full'); end");
+        // No such number can be told, so nothing of this book can be stored.
+        database.execute("create index FULL on RESULT (abs(BOOKID - 3 - 9223372036854775807)) where BOOKID = 2");
     }
     store.AddBookHits(run, {.book = library.bible, .sections = {4}});
     store.AddBookHits(run, {.book = library.otherBible, .sections = {4}});
