@@ -33,10 +33,15 @@
 
 #include <QElapsedTimer>
 #include <QFile>
+#include <QFutureWatcher>
+#include <QPromise>
 #include <QThread>
 #include <QTimer>
 
 #include <set>
+#include <thread>
+
+#include <unistd.h>
 
 namespace lm
 {
@@ -132,14 +137,17 @@ void placeMarks(CLMAnnotationStore& marks, CLMBookCache& books, BookId id)
         keepOutline(marks, books, book, printing, false);
 }
 
-/// Whether the book's file holds another one than the library knows, or another edition.
+/// Whether the book's file holds another one than the library knows, or another edition. Those in folders tell their
+/// edition by their number, and may have got their titles from a list of volumes.
 bool isReplaced(const LMLibrary::_sBook& known, const CLMBookPtr& book)
 {
     if (!book || known.CATEGORY == ebcUserBooks || known.CATEGORY == ebcParallelBooks)
         return false;
     const auto present = book->GetInformation();
-    return known.BOOKID != present->GetBookId() || known.EDITIONID != present->GetEditionId() ||
-           known.TITLE != QString::fromStdString(present->GetTitle());
+    const bool isFolder = known.LOCATION.endsWith(QStringLiteral("book.dat"), Qt::CaseInsensitive);
+    return known.BOOKID != present->GetBookId() ||
+           (!isFolder &&
+            (known.EDITIONID != present->GetEditionId() || known.TITLE != QString::fromStdString(present->GetTitle())));
 }
 
 /// Notes, bookmarks and highlights stay with what they are about when a book is printed anew. An edition that the
@@ -210,6 +218,33 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
     QObject::connect(&marks, &CLMAnnotationStore::opened, &marks, followAll);
     QObject::connect(objects.m_events.get(), &LMUI::CEventsManager::libraryChanged, &marks, followAll);
     followAll();
+}
+
+/// A drive that is gone may let whoever asks it wait for minutes, so a thread asks first, for which nobody waits.
+void watchBooks(const LM::CLMGlobalObjects& objects)
+{
+    auto* const timer = new QTimer(objects.m_events.get());
+    auto* const drives = new QFutureWatcher<void>(timer);
+    timer->setSingleShot(true);
+    QObject::connect(timer, &QTimer::timeout, drives, [drives, &objects] {
+        std::vector<QByteArray> files;
+        for (const BookId id : objects.m_bookCache->GetOpenBooks())
+            if (const LMLibrary::BookPtr book = objects.m_library->FindBook(id))
+                files.push_back(QFile::encodeName(book->LOCATION));
+        QPromise<void> answer;
+        drives->setFuture(answer.future());
+        answer.start();
+        std::thread([answer = std::move(answer), files = std::move(files)]() mutable {
+            for (const QByteArray& file : files)
+                std::ignore = access(file, F_OK);
+            answer.finish();
+        }).detach();
+    });
+    QObject::connect(drives, &QFutureWatcher<void>::finished, timer, [timer] {
+        ShowReplacedBooks();
+        timer->start();
+    });
+    timer->start(watchingTime);
 }
 
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
@@ -316,9 +351,7 @@ QStringList openUserData(Notices& notices)
             problems.append(store->GetProblem());
     }
     followPrintings(objects);
-    auto* const watch = new QTimer(objects.m_events.get());
-    QObject::connect(watch, &QTimer::timeout, &ShowReplacedBooks);
-    watch->start(watchingTime);
+    watchBooks(objects);
     const auto followEditions = [&objects] {
         LMBookSelect::FollowEditions(*CLMSettings::Instance(), *objects.m_library);
     };

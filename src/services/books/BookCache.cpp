@@ -134,12 +134,15 @@ void CLMBookCache::RefuseCopy(const CLMBookInformation& book, const std::string&
     };
     const std::string place = m_findPath(book.GetBookId());
     if (book.GetCategory() != ebcUserBooks) {
-        // Other editions have numbers of their own, and a package has another size than the book in it.
+        // Other editions have numbers of their own. A package has another size than the book in it, but the same title.
         const QFileInfo present(QString::fromStdString(place));
         const QFileInfo opened(QString::fromStdString(path));
-        const bool isInLibrary = !m_library || m_library->FindEdition(book.GetBookId());
-        if (isInLibrary && book.GetCategory() != ebcParallelBooks && isAnother(place) &&
-            present.suffix() == opened.suffix() && present.size() != opened.size())
+        const LMLibrary::BookPtr record = m_library ? m_library->FindEdition(book.GetBookId()) : nullptr;
+        const bool isInLibrary = !m_library || record;
+        const bool differs = present.suffix() == opened.suffix()
+                                 ? present.size() != opened.size()
+                                 : record && record->TITLE.toStdString() != book.GetTitle();
+        if (isInLibrary && book.GetCategory() != ebcParallelBooks && isAnother(place) && differs)
             throw std::runtime_error("Another printing of \"" + book.GetTitle() +
                                      "\", or another book with its number, is in your library: " + place +
                                      ". To read this one, put it in the place of that one.");
@@ -196,6 +199,8 @@ std::vector<lm::BookId> CLMBookCache::FindReplaced()
     }
     std::vector<lm::BookId> replaced;
     for (const Entry& former : open) {
+        if (m_findPath(former.id).empty()) // nobody could open it anew by its number
+            continue;
         std::string path = former.path;
         std::string present = printingOf(path);
         if (present.empty()) { // the library may have it from elsewhere now

@@ -53,7 +53,8 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         }
         const bool isKept = installed.books.size() == 1 && installed.books.front().CATEGORY != ebcUserBooks;
         if (isKept && !installed.problems.isEmpty()) {
-            others += QStringLiteral("%1: %2").arg(installed.books.front().TITLE, path);
+            const LMLibrary::_sBook& present = installed.books.front();
+            others += QStringLiteral("%1: %2 (in your library: %3)").arg(present.TITLE, path, present.LOCATION);
             installed.problems.clear();
         }
         all.append(installed);

@@ -2,6 +2,7 @@
 
 #include "base/BookPath.h"
 #include "base/ChosenFile.h"
+#include "base/FoldDiacritics.h"
 #include "base/SafeFile.h"
 #include "books/user/UserBookManager.h"
 #include "library/BookPackage.h"
@@ -9,6 +10,7 @@
 #include "volinstall/BookWorkshop.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <filesystem>
 #include <set>
@@ -96,7 +98,17 @@ std::set<QString> headingsOf(const CLMBook& book)
     return headings;
 }
 
-/// Two makers may have given their books one number. A new edition may have another title, but not other headings, too.
+/// "The Sower" may be "41. THE SOWER" in the next edition.
+QString plainHeading(const QString& heading)
+{
+    static const QRegularExpression numbersAndSigns(QStringLiteral("\\b[IVXLC]+\\b|[^\\pL]+"));
+    const QString folded = FoldDiacritics(heading);
+    const QString words = QString(folded).replace(numbersAndSigns, QStringLiteral(" ")).simplified();
+    return (words.isEmpty() ? folded : words).toCaseFolded();
+}
+
+/// Two makers may have given their books one number. A new edition may have another title, and some other headings, but
+/// not both another title and mostly other headings.
 bool isOfAnotherMaker(const CLMBook& one, const CLMBook& other)
 {
     const auto first = one.GetInformation();
@@ -105,13 +117,17 @@ bool isOfAnotherMaker(const CLMBook& one, const CLMBook& other)
         return false;
     const std::set<QString> headings = headingsOf(one);
     const std::set<QString> others = headingsOf(other);
-    const auto common = std::ranges::count_if(headings, [&](const QString& text) { return others.contains(text); });
+    std::set<QString> plain;
+    std::ranges::transform(others, std::inserter(plain, plain.end()), plainHeading);
+    const auto common =
+        std::ranges::count_if(headings, [&](const QString& text) { return plain.contains(plainHeading(text)); });
     const std::size_t fewest = std::min(headings.size(), others.size());
     return fewest > 1 && std::size_t(common) * 2 < fewest;
 }
 
-/// The library knows books by their numbers, and stays with the one whose notes the reader has.
-void refuseAnother(const CLMBookFactory& factory, const _sBook& present, const _sBook& book)
+/// The library knows books by their numbers, and stays with the one whose notes the reader has. He knows the other one
+/// by the file that he gave.
+void refuseAnother(const CLMBookFactory& factory, const _sBook& present, const _sBook& book, const QString& given)
 {
     const auto open = [&factory](const QString& file) {
         try {
@@ -125,12 +141,13 @@ void refuseAnother(const CLMBookFactory& factory, const _sBook& present, const _
         return;
     const CLMBookPtr here = open(present.LOCATION);
     const CLMBookPtr other = open(book.LOCATION);
+    const bool isFolder = endsWith(present.LOCATION, "/book.dat");
     if (here && other && isOfAnotherMaker(*here, *other))
         throw std::runtime_error(
             QStringLiteral("\"%1\" (%2) has the same number as \"%3\" in your library, which can have only one of "
                            "them, and stays with \"%3\". To have the other one, take %4 out of its folder, and try "
                            "again.")
-                .arg(book.TITLE, book.LOCATION, present.TITLE, present.LOCATION)
+                .arg(book.TITLE, given, present.TITLE, isFolder ? QFileInfo(present.LOCATION).path() : present.LOCATION)
                 .toStdString());
 }
 
@@ -302,6 +319,7 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     const QString free = ChooseFolder(book, QFileInfo(package).completeBaseName());
     const BookPtr record = m_library.FindEdition(book.BOOKID);
     const _sBook present = record && isThere(record->LOCATION) ? *record : FindUnpacked(free);
+    refuseAnother(m_factory, present, book, package);
     const std::optional<_sBook> kept = Keep(present, book);
     if (kept && !(kept->EDITIONID == book.EDITIONID && IsUnpacked(*kept) && IsNews(package, *kept)))
         return Enter(*kept);
@@ -406,7 +424,7 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
             added.PARENTID = other->PARENTID;
         return Store(added);
     }
-    refuseAnother(m_factory, *present, book);
+    refuseAnother(m_factory, *present, book, book.LOCATION);
     const _sBook read = present->LOCATION == book.LOCATION ? book : Keep(*present, book).value_or(book);
     if (read.LOCATION.isEmpty())
         return *present;

@@ -62,7 +62,7 @@ QString nameNotes(const std::vector<std::int32_t>& notes)
 
 ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers)
 {
-    // Links and searches find the edition themselves.
+    // Links and searches find the edition themselves. Own books stay: it tells that they have the same items here.
     std::erase_if(numbers, [](const auto& book) {
         return isSameBook(BookId(book.first), BookId(book.second)) && !LMUserBook::isUserBookNumber(book.first);
     });

@@ -110,8 +110,11 @@ void CLMSearchResultView::GoToNextBook(int by)
     if (!currentIndex().isValid())
         return SelectFirstHit();
     const int from = ResultModel::bookOf(currentIndex()).row();
+    const auto hasNothing = [this](const QModelIndex& book) {
+        return !m_results.rowCount(book) && m_results.problemAt(book).isEmpty();
+    };
     int row = step(from, by, m_results.rowCount());
-    while (row != from && !m_results.rowCount(m_results.index(row, 0))) // there may be hundreds without hits
+    while (row != from && hasNothing(m_results.index(row, 0))) // there may be hundreds without hits
         row = step(row, by, m_results.rowCount());
     const QModelIndex book = m_results.index(row, 0);
     expand(book);

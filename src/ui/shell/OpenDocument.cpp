@@ -222,6 +222,20 @@ CLMHistoryType typeOf(const CLMBookLocation& place)
     }
 }
 
+/// When that fails, the user is told the reason that is known already, else what the document says.
+CLMDocBase* openFile(const QString& path, const QString& knownReason)
+{
+    MainWindow* const window = MainWindow::get();
+    if (!window)
+        return nullptr;
+    QString reason;
+    CLMDocBase* const document = window->documents().open(path, &reason);
+    if (!document)
+        ShowMessageTaskDialog(window, knownReason.isEmpty() ? reason : knownReason,
+                              MainWindow::tr("This can't be opened"), OkButton, lm::TaskIcon::warning);
+    return document;
+}
+
 } // namespace
 
 CLMDocBase* GetActiveDocument()
@@ -329,14 +343,7 @@ QString GetPlaceName(const CLMBookReference& place)
 
 CLMDocBase* OpenDocumentFile(const QString& path)
 {
-    MainWindow* const window = MainWindow::get();
-    if (!window)
-        return nullptr;
-    QString reason;
-    CLMDocBase* const document = window->documents().open(path, &reason);
-    if (!document)
-        ShowMessageTaskDialog(window, reason, MainWindow::tr("This can't be opened"), OkButton, lm::TaskIcon::warning);
-    return document;
+    return openFile(path, {});
 }
 
 CLMDocBase* OpenChosenFile(const QString& path)
@@ -345,8 +352,10 @@ CLMDocBase* OpenChosenFile(const QString& path)
     if (!factory.HasKind(path) && factory.FindMainFile(path).isEmpty())
         return OpenDocumentFile(path);
     const LMVolinstall::Installed installed = EnterBooks(path);
-    if (installed.books.empty()) // it may be sound, and the library one that can't be changed
-        return OpenDocumentFile(path);
+    if (installed.books.empty()) { // it may be sound, and the library one that can't be changed
+        const bool isReadOnly = library().state() == LMLibrary::CLibrary::State::readOnly;
+        return openFile(path, isReadOnly ? QString() : installed.problems.join(u'\n'));
+    }
     if (!installed.problems.isEmpty())
         ShowMessageTaskDialog(MainWindow::get(), installed.problems.join(u'\n'),
                               MainWindow::tr("Your library has another one"), OkButton, lm::TaskIcon::information);

@@ -1,6 +1,7 @@
 #include "books/BookCache.h"
 
 #include "books/tests/BookStandIn.h"
+#include "library/Library.h"
 
 #include <QtTest>
 
@@ -171,6 +172,27 @@ private slots:
         QTest::ignoreMessage(QtWarningMsg, QRegularExpression("Another printing"));
         QVERIFY(!m_cache->OpenBook(CLMLibraryLocation(std::string("7-reprint.zid")), &reason));
         QVERIFY(reason.find("7-library.zid") != std::string::npos);
+    }
+
+    /// A package may be read beside the book that came out of it, but not beside another book with its number.
+    void booksOfOneNumberAreNotMixed()
+    {
+        const QTemporaryDir folder;
+        const QString before = QDir::currentPath();
+        QVERIFY(QDir::setCurrent(folder.path()));
+        const auto goBack = qScopeGuard([&] { QDir::setCurrent(before); });
+        for (const char* const name : {"7-library.zid", "7-package.lm"})
+            QVERIFY(QFile(name).open(QIODevice::WriteOnly));
+        LMLibrary::CLibrary library;
+        library.Open(":memory:");
+        LMLibrary::_sBook book{.BOOKID = lm::BookId(7), .TITLE = ".lm", .LOCATION = "7-library.zid"}; // as its kind
+        book.PKID = library.AddBook(book);
+        const CLMLibraryLocation package(std::string("7-package.lm"));
+        QVERIFY(CLMBookCache(*m_factory, library).OpenBook(package));
+        book.TITLE = "Sermons";
+        QVERIFY(library.UpdateBook(book));
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("another book with its number"));
+        QVERIFY(!CLMBookCache(*m_factory, library).OpenBook(package));
     }
 
     /// The lists of another edition lead to other verses.

@@ -304,34 +304,60 @@ private slots:
         const QStringList problems = rescan().problems;
         QCOMPARE(problems.size(), 2);
         QVERIFY(problems[0].contains("x.zid"));
-        QVERIFY(problems[1].contains("7") && problems[1].contains("8"));
+        QVERIFY(problems[1].contains("7-old.zid") && problems[1].contains("7.zid"));
+        QVERIFY(problems[1].contains("8-old.zid") && problems[1].contains("8.zid"));
+    }
+
+    void anotherBookOfTheSameNumberReplacesNothing_data()
+    {
+        QTest::addColumn<QString>("present");
+        QTest::addColumn<QString>("other");
+        QTest::newRow("files") << ".zid"
+                               << ".zid";
+        QTest::newRow("packages") << ".lm"
+                                  << ".lm";
+        QTest::newRow("file and package") << ".zid"
+                                          << ".lm";
     }
 
     /// Of another maker. A new edition may well have another title.
     void anotherBookOfTheSameNumberReplacesNothing()
     {
+        QFETCH(QString, present);
+        QFETCH(QString, other);
         const lm::SearchRuns runs;
         CLMBookFactory factory;
-        factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
+        for (const char* const kind : {".zid", "book.dat"})
+            factory.AddKind(kind, [&runs] { return std::make_shared<CLMZidBook>(runs); });
         CLMVolinstall installer(*m_library, factory, path("books"));
-        const auto print = [&](const char* title, int edition, const QStringList& headings) {
+        const auto print = [&](const QString& kind, const char* title, int edition, const QStringList& headings) {
             lm::ZidWriter writer({.id = 355, .edition = edition, .title = title, .abbreviation = "S", .category = ""});
             writer.beginNode({.level = 0, .title = title, .startsPage = true});
             for (const QString& heading : headings)
                 writer.beginNode({.level = 1, .title = heading, .startsPage = true});
-            const QString file = path(QLatin1String(title) + ".zid");
+            const QString file = path(title + kind);
             writer.write(file);
+            if (kind == ".lm")
+                writePackage(file, {{"book.dat", lm::readFile(file)}});
             return installer.InstallBook(file);
         };
-        QCOMPARE(print("Sermons", 1, {"Faith", "Hope", "Love"}).problems, QStringList());
+        const auto titleThere = [&] {
+            const QString file = m_library->FindBook(355)->LOCATION;
+            return factory.OpenBook(CLMLibraryLocation(file))->GetInformation()->GetTitle();
+        };
+        QCOMPARE(print(present, "Sermons", 1, {"Faith", "Hope", "Love"}).problems, QStringList());
         for (const int edition : {1, 2}) {
-            const Installed refused = print("Gardening", edition, {"Apples", "Pears", "Hope"});
+            const Installed refused = print(other, "Gardening", edition, {"Apples", "Pears", "Hope"});
             QVERIFY(refused.books.empty());
-            QVERIFY(refused.problems.at(0).contains("Gardening") && refused.problems.at(0).contains("Sermons"));
-            QCOMPARE(m_library->FindBook(355)->TITLE, "Sermons");
+            QVERIFY(refused.problems.at(0).contains(path("Gardening" + other)));
+            QVERIFY(refused.problems.at(0).contains("Sermons"));
+            QCOMPARE(titleThere(), "Sermons");
         }
-        QCOMPARE(print("Old Preaching", 2, {"Faith", "Hope", "Love", "Joy"}).problems, QStringList());
-        QCOMPARE(m_library->FindBook(355)->TITLE, "Old Preaching");
+        QCOMPARE(print(other, "Old Preaching", 2, {"Faith", "Hope", "Love", "Joy"}).problems, QStringList());
+        QCOMPARE(titleThere(), "Old Preaching");
+        QCOMPARE(print(other, "Preaching", 3, {"1. FAITH", "II. H\u00f3pe", "3 Love", "Peace"}).problems,
+                 QStringList());
+        QCOMPARE(titleThere(), "Preaching");
     }
 
     void aGoodCopyTakesThePlaceOfADamagedOne()
