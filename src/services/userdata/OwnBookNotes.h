@@ -14,8 +14,8 @@ inline constexpr char ownBook[] = "own";
 /// put where both are the same. Where there is no such item, it waits.
 ///
 /// Called at the start, and whenever the library has changed or the book has been opened or has got new notes: an item
-/// that is written later gets its notes then. `anew`: also the old ones learn what stands there
-/// now, before they go out.
+/// that is written later gets its notes then. `anew`: also the old ones learn what stands there now, before they go
+/// out.
 void followOwnBook(CLMAnnotationStore& notes, const CLMBook& book, bool anew = false);
 
 } // namespace lm
