@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 
 using Mark = CLMAnnotationStore::Mark;
 
@@ -76,14 +75,14 @@ private:
     {
         for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(parent)) {
             if (!child.title.isEmpty())
-                m_items[addressOf(child.title)].insert(child.key);
+                m_items[addressOf(child.title)].push_back(child.key);
             collect(child.key);
         }
     }
 
     const CLMBook& m_book;
     const std::shared_ptr<CLMBookStructure> m_structure;
-    std::map<std::string, std::set<std::int32_t>> m_items; ///< by their names; some are in several places
+    std::map<std::string, std::vector<std::int32_t>> m_items; ///< by their names
 };
 
 } // namespace
