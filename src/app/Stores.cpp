@@ -51,6 +51,8 @@ namespace
 
 /// From one look to the next whether somebody has replaced the file of an open book, in milliseconds.
 constexpr int watchingTime = 5'000;
+/// Until the page of a window that has just been opened is there.
+constexpr int openingTime = 2'000;
 
 std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& objects, Notices& notices)
 {
@@ -137,6 +139,17 @@ void placeMarks(CLMAnnotationStore& marks, CLMBookCache& books, BookId id)
         keepOutline(marks, books, book, printing, false);
 }
 
+/// A new edition may come after the window was closed with the program, and it is to open at the same text. A Bible is
+/// long, and the same verse is found without that.
+void keepOutlineOfWindow(CLMAnnotationStore& marks, CLMBookCache& books, BookId id)
+{
+    const CLMBookPtr book = books.GetBook(id);
+    const std::string printing = books.GetPrinting(id); // what the reader writes has none
+    if (book && book->GetInformation()->GetCategory() != ebcBibles && !printing.empty() &&
+        marks.GetOutline(id, printing).isEmpty())
+        keepOutline(marks, books, book, printing, false);
+}
+
 /// Whether the book's file holds another one than the library knows, or another edition. Those in folders tell their
 /// edition by their number, and may have got their titles from a list of volumes.
 bool isReplaced(const LMLibrary::_sBook& known, const CLMBookPtr& book)
@@ -191,7 +204,10 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
                     &marks, [=] { follow(id); }, Qt::QueuedConnection);
         QMetaObject::invokeMethod(&notes, &lmnotes::CNotesManager::JoinNotes, Qt::QueuedConnection);
     };
+    for (const BookId id : books.GetOpenBooks())
+        marks.SetPrinting(id, books.GetPrinting(id));
     books.SetOpened([=, &marks, &books, &library, &objects](BookId id, const std::string& path) {
+        marks.SetPrinting(id, books.GetPrinting(id));
         QMetaObject::invokeMethod(&marks, [=, &books, &library, &objects] {
             const LMLibrary::BookPtr record = library.FindBookByLocation(QString::fromStdString(path));
             if (record && isReplaced(*record, books.OpenBook(CLMLibraryLocation(path))))
@@ -215,6 +231,9 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
     QObject::connect(&marks, &CLMAnnotationStore::noteAdded, &marks,
                      [=](const CLMNote& note) { followOnce(note.GetBookId()); });
     QObject::connect(&marks, &CLMAnnotationStore::bookmarksChanged, &marks, followOnce);
+    QObject::connect(objects.m_events.get(), &LMUI::CEventsManager::bookShown, &marks, [&marks, &books](BookId id) {
+        QTimer::singleShot(openingTime, &marks, [=, &marks, &books] { keepOutlineOfWindow(marks, books, id); });
+    });
     QObject::connect(&marks, &CLMAnnotationStore::opened, &marks, followAll);
     QObject::connect(objects.m_events.get(), &LMUI::CEventsManager::libraryChanged, &marks, followAll);
     followAll();

@@ -12,12 +12,15 @@
 #include "library/Library.h"
 #include "locations/Versification.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
-#include "userdata/Outline.h"
+#include "userdata/NewPrinting.h"
 #include "volinstall/Volinstall.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QtTest>
+
+#include <sys/mount.h>
 
 using LM::CLMGlobalObjects;
 
@@ -36,6 +39,8 @@ private slots:
     void notesOfTwoEditionsMeet();
     void notesOnAnEditionBesideTheLibraryKeepTheirVerse();
     void aNewEditionMayComeRightAfterTheFirstNote();
+    void notesWaitWhileAFullDiskKeepsThemFromTheirPlace();
+    void whatStandsInABookInAWindowIsKeptForItsNextEdition();
     void notesStayWhenItIsKnownHowTheirBibleCounts();
     void outlinesStayWhileTheirBookCantBeRead();
     void damagedFilesAreSetAside();
@@ -45,8 +50,10 @@ private slots:
 
 private:
     static void writeBook(lm::BookId number, const QString& name, const QString& title = "Small");
+    static void writeSongs(std::initializer_list<const char*> texts);
 
     static constexpr lm::BookId book{4711};
+    static constexpr lm::BookId songs{0x01005d02};
     static bool canRead() { return LM::services().m_bookCache->GetBook(book) != nullptr; }
 
     lm::Notices m_notices;
@@ -209,19 +216,20 @@ void StoresTest::notesOnAnEditionBesideTheLibraryKeepTheirVerse()
                  keyOf(objects.m_bookCache->GetBook(third)));
 }
 
+void StoresTest::writeSongs(std::initializer_list<const char*> texts)
+{
+    lm::ZidWriter writer({.id = songs, .title = "Songs", .abbreviation = "S", .category = "Dictionaries"});
+    writer.beginNode({});
+    for (int number = 1; const char* const text : texts) {
+        writer.beginNode({.level = 1, .title = QStringLiteral("Song %1").arg(number++)});
+        writer.text(text);
+    }
+    writer.write(CLMAppPaths().GetBooksFolder() + "/songs.zid");
+}
+
 void StoresTest::aNewEditionMayComeRightAfterTheFirstNote()
 {
-    constexpr lm::BookId songs(0x01005d02);
-    const auto write = [](std::initializer_list<const char*> texts) {
-        lm::ZidWriter writer({.id = songs, .title = "Songs", .abbreviation = "S", .category = "Dictionaries"});
-        writer.beginNode({});
-        for (int number = 1; const char* const text : texts) {
-            writer.beginNode({.level = 1, .title = QStringLiteral("Song %1").arg(number++)});
-            writer.text(text);
-        }
-        writer.write(CLMAppPaths().GetBooksFolder() + "/songs.zid");
-    };
-    write({"The Lord is my shepherd I shall not want", "Make a joyful noise unto the Lord all ye lands"});
+    writeSongs({"The Lord is my shepherd I shall not want", "Make a joyful noise unto the Lord all ye lands"});
     lm::openLibrary(m_notices);
     lm::openUserData(m_notices);
     CLMNote note({songs, 1}, "on the shepherd");
@@ -229,11 +237,74 @@ void StoresTest::aNewEditionMayComeRightAfterTheFirstNote()
     QCoreApplication::processEvents();
     CLMGlobalObjects::Release();
 
-    write({"I will lift up mine eyes unto the hills from whence cometh my help",
-           "Make a joyful noise unto the Lord all ye lands", "The Lord is my shepherd I shall not want"});
+    writeSongs({"I will lift up mine eyes unto the hills from whence cometh my help",
+                "Make a joyful noise unto the Lord all ye lands", "The Lord is my shepherd I shall not want"});
     lm::openLibrary(m_notices);
     lm::openUserData(m_notices);
     QTRY_COMPARE(LM::services().m_annotations->GetNotePlaces(songs).front().section, 3);
+}
+
+void StoresTest::notesWaitWhileAFullDiskKeepsThemFromTheirPlace()
+{
+    const QByteArray disk = QFile::encodeName(m_home->path());
+    if (mount("none", disk, "tmpfs", 0, "size=6m") != 0)
+        QSKIP("only root has a small disk made");
+    const auto remove = qScopeGuard([&] {
+        CLMGlobalObjects::Release();
+        umount(disk);
+    });
+    QVERIFY(QDir().mkpath(CLMAppPaths().GetBooksFolder()));
+    writeSongs({"The Lord is my shepherd I shall not want", "Make a joyful noise unto the Lord all ye lands"});
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    CLMAnnotationStore& marks = *LM::services().m_annotations;
+    CLMNote note({songs, 1}, "on the shepherd");
+    QVERIFY(marks.UpdateNote(note));
+    CLMBookMark bookmark({songs, 0}, 1);
+    QVERIFY(marks.UpdateBookmark(bookmark));
+    CLMBookCache& books = *LM::services().m_bookCache;
+    QVERIFY(books.GetBook(songs));
+    QTest::qWait(100);
+
+    writeSongs({"Make a joyful noise unto the Lord all ye lands", "The Lord is my shepherd I shall not want"});
+    QFile filling(m_home->filePath("filling"));
+    QVERIFY(filling.open(QFile::WriteOnly | QFile::Unbuffered));
+    while (filling.write(QByteArray(4096, 'x')) == 4096)
+        ;
+    books.Forget(songs);
+    QVERIFY(books.GetBook(songs));
+    for (int look = 0; look < 2; ++look) {
+        QCOMPARE(marks.GetNotePlaces(songs).front().section, -1);
+        QCOMPARE(marks.GetNotesInRange(songs, 0, 2).size(), 0u);
+        QVERIFY(!marks.GetSectionNotes(songs, 1));
+        QCOMPARE(marks.GetBookmarks(songs, 0, 2).size(), 0u);
+        QTest::qWait(200); // it is tried, and fails
+    }
+    filling.resize(0);
+    QTRY_COMPARE_WITH_TIMEOUT(marks.GetNotePlaces(songs).front().section, 2, 10'000);
+    QVERIFY(marks.GetSectionNotes(songs, 2));
+    QCOMPARE(marks.GetBookmarks(songs, 0, 2).size(), 1u);
+}
+
+/// The window may be left open in this one.
+void StoresTest::whatStandsInABookInAWindowIsKeptForItsNextEdition()
+{
+    writeSongs({"The Lord is my shepherd I shall not want"});
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    const CLMGlobalObjects& objects = LM::services();
+    QVERIFY(objects.m_bookCache->GetBook(songs));
+    const std::string printing = objects.m_bookCache->GetPrinting(songs);
+    const auto isKept = [&] { return !objects.m_annotations->GetOutline(songs, printing).isEmpty(); };
+    emit objects.m_events->bookShown(songs);
+    QTRY_VERIFY(isKept());
+    for (const bool isStillKept : {true, false}) {
+        writeSongs({"Make a joyful noise unto the Lord all ye lands", isStillKept ? "Amen" : "Amen Amen"});
+        objects.m_bookCache->Forget(songs);
+        lm::outlineOf(*objects.m_annotations, *objects.m_bookCache->GetBook(songs),
+                      objects.m_bookCache->GetPrinting(songs));
+        QCOMPARE(isKept(), isStillKept);
+    }
 }
 
 void StoresTest::notesStayWhenItIsKnownHowTheirBibleCounts()

@@ -98,16 +98,17 @@ template <class... Values>
 std::vector<CLMNote> CLMAnnotationStore::notes(std::string_view condition, const Values&... values) const
 {
     return read([&](Connection& database) {
-        sqlite3_statement statement(database, "select PKID, BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED "
-                                              "from NOTES " +
-                                                  std::string(condition));
+        sqlite3_statement statement(database,
+                                    "select PKID, BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED, "
+                                    "PRINTING from NOTES " +
+                                        std::string(condition));
         sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
         std::vector<CLMNote> found;
         while (rows.read()) {
             CLMNote note;
             note.m_id = rows.get_int(0);
             note.m_book = lm::BookId(rows.get_int(1));
-            note.m_section = rows.get_int(2);
+            note.m_section = presentPlace(note.m_book, rows.get_int(2), rows.get_string(8));
             note.m_word = rows.get_int(3);
             note.m_name = rows.get_string(4);
             note.m_text = rows.get_string(5);
@@ -133,33 +134,35 @@ std::optional<CLMNote> CLMAnnotationStore::FindAgain(const CLMNote& note) const
 
 std::optional<CLMNote> CLMAnnotationStore::GetSectionNotesAt(const CLMBookLocation& section) const
 {
-    return first(
-        notes("where BOOKID = ? and SECTIONKEY = ? order by PKID limit 1", section.GetBookId(), section.GetSection()));
+    std::vector<CLMNote> found =
+        notes("where BOOKID = ? and SECTIONKEY = ? order by PKID", section.GetBookId(), section.GetSection());
+    std::erase_if(found, [&](const CLMNote& note) { return note.m_section != section.GetSection(); });
+    return first(std::move(found));
 }
 
 bool CLMAnnotationStore::GetSectionNotes(lm::BookId book, std::int32_t section) const
 {
-    return read([&](Connection& database) {
-        return sqlite3_statement(database, "select exists (select 1 from NOTES where BOOKID = ? and SECTIONKEY = ?)")
-                   .bind_all(book, section)
-                   .execute_int() != 0;
-    });
+    return GetSectionNotesAt(CLMBookLocation(book, section)).has_value();
 }
 
 std::vector<CLMNote> CLMAnnotationStore::GetNotesInRange(lm::BookId book, std::int32_t first, std::int32_t last) const
 {
-    return notes("where BOOKID = ? and SECTIONKEY between ? and ? order by SECTIONKEY, PKID", book, first, last);
+    std::vector<CLMNote> found =
+        notes("where BOOKID = ? and SECTIONKEY between ? and ? order by SECTIONKEY, PKID", book, first, last);
+    std::erase_if(found, [first](const CLMNote& note) { return note.m_section < first; });
+    return found;
 }
 
 std::vector<CLMAnnotationStore::NotePlace> CLMAnnotationStore::GetNotePlaces(lm::BookId book) const
 {
     return read([&](Connection& database) {
-        sqlite3_statement statement(database, "select PKID, SECTIONKEY, SUBJECT from NOTES where BOOKID = ? "
+        sqlite3_statement statement(database, "select PKID, SECTIONKEY, SUBJECT, PRINTING from NOTES where BOOKID = ? "
                                               "order by SECTIONKEY, PKID");
         sqlite3_cursor rows = statement.bind_all(book).execute_reader();
         std::vector<NotePlace> found;
         while (rows.read())
-            found.push_back({rows.get_int(0), rows.get_int(1), lm::subjectIn(rows.get_string(2))});
+            found.push_back({rows.get_int(0), presentPlace(book, rows.get_int(1), rows.get_string(3)),
+                             lm::subjectIn(rows.get_string(2))});
         return found;
     });
 }
@@ -274,7 +277,7 @@ std::vector<CLMBookMark> CLMAnnotationStore::bookmarks(std::string_view conditio
     return read([&](Connection& database) {
         sqlite3_statement statement(
             database, "select PKID, BOOKID, SECTIONKEY, ifnull(POSITION, -1), ifnull(MSTART, -1), ifnull(MEND, -1), "
-                      "WORDCOUNTER, COLOR, ifnull(CATEGORY, -1), NAME, MTEXT, CREATED from BOOKMARKS " +
+                      "WORDCOUNTER, COLOR, ifnull(CATEGORY, -1), NAME, MTEXT, CREATED, PRINTING from BOOKMARKS " +
                           std::string(condition) + " order by PKID");
         sqlite3_cursor rows = statement.bind_all(values...).execute_reader();
         std::vector<CLMBookMark> found;
@@ -282,7 +285,7 @@ std::vector<CLMBookMark> CLMAnnotationStore::bookmarks(std::string_view conditio
             CLMBookMark bookmark;
             bookmark.m_id = rows.get_int(0);
             bookmark.m_book = lm::BookId(rows.get_int(1));
-            bookmark.m_section = rows.get_int(2);
+            bookmark.m_section = presentPlace(bookmark.m_book, rows.get_int(2), rows.get_string(12));
             bookmark.m_word = rows.get_int(3);
             bookmark.m_words = {rows.get_int(4), rows.get_int(5)};
             bookmark.m_wordCounter = rows.get_int(6);
@@ -299,7 +302,9 @@ std::vector<CLMBookMark> CLMAnnotationStore::bookmarks(std::string_view conditio
 
 std::vector<CLMBookMark> CLMAnnotationStore::GetBookmarks(lm::BookId book, std::int32_t first, std::int32_t last) const
 {
-    return bookmarks("where BOOKID = ? and SECTIONKEY between ? and ?", book, first, last);
+    std::vector<CLMBookMark> found = bookmarks("where BOOKID = ? and SECTIONKEY between ? and ?", book, first, last);
+    std::erase_if(found, [first](const CLMBookMark& bookmark) { return bookmark.m_section < first; });
+    return found;
 }
 
 std::vector<CLMBookMark> CLMAnnotationStore::GetAllBookmarks() const
@@ -331,12 +336,10 @@ std::vector<lm::BookId> CLMAnnotationStore::GetBookmarkedBooks() const
 
 int CLMAnnotationStore::CountOverlappingHighlights(const CLMBookLocation& section, lm::WordRange words) const
 {
-    return read([&](Connection& database) {
-        return sqlite3_statement(database, "select count(*) from BOOKMARKS where BOOKID = ? and SECTIONKEY = ? "
-                                           "and MSTART <= ? and MEND >= ?")
-            .bind_all(section.GetBookId(), section.GetSection(), words.last, words.first)
-            .execute_int();
-    });
+    const std::int32_t page = section.GetSection();
+    return int(std::ranges::count_if(GetBookmarks(section.GetBookId(), page, page), [&](const CLMBookMark& bookmark) {
+        return bookmark.IsHighlight() && bookmark.m_words.first <= words.last && bookmark.m_words.last >= words.first;
+    }));
 }
 
 bool CLMAnnotationStore::UpdateBookmarks(std::span<CLMBookMark> bookmarks)
@@ -424,6 +427,22 @@ bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::Word
 }
 
 // --- new printings of books
+
+void CLMAnnotationStore::SetPrinting(lm::BookId book, const std::string& printing)
+{
+    const std::lock_guard lock(m_printingsLock);
+    m_printings[book] = printing;
+}
+
+/// New marks have no printing yet, and are in the present one.
+std::int32_t CLMAnnotationStore::presentPlace(lm::BookId book, std::int32_t section, const std::string& printing) const
+{
+    const std::lock_guard lock(m_printingsLock);
+    const auto present = m_printings.find(book);
+    const bool isOther =
+        !printing.empty() && present != m_printings.end() && !present->second.empty() && present->second != printing;
+    return isOther ? -1 : section;
+}
 
 std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintings(lm::BookId book,
                                                                                    const std::string& printing) const
@@ -513,17 +532,19 @@ bool CLMAnnotationStore::KeepOutline(lm::BookId book, const std::string& printin
         changeRows(database,
                    "delete from OUTLINES where BOOKID = ?1 and PRINTING <> ?2 and PRINTING not in "
                    "(select MADEIN from NOTES where BOOKID = ?1 union select MADEIN from BOOKMARKS where BOOKID = ?1 "
-                   "union select PRINTING from NOTES where BOOKID = ?1)",
+                   "union select PRINTING from NOTES where BOOKID = ?1) "
+                   "and PKID not in (select PKID from OUTLINES where BOOKID = ?1 order by PKID desc limit 2)",
                    book, printing);
         return true;
     };
     return arrange(keep, false);
 }
 
-/// What the program does by itself: everybody looks for the marks anew, and on a full disk it waits for room.
+/// What the program does by itself: everybody looks for the marks anew, and on a full disk it waits for room. What
+/// nobody sees, nobody hears of when it fails.
 bool CLMAnnotationStore::arrange(const std::function<bool(Connection&)>& work, bool isSeen)
 {
-    const bool isDone = change(work);
+    const bool isDone = change(work, isSeen);
     if (!isDone)
         WaitForRoom();
     else if (isSeen)

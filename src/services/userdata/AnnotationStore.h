@@ -8,6 +8,8 @@
 #include "words/SortedLists.h"
 
 #include <limits>
+#include <map>
+#include <mutex>
 #include <optional>
 #include <span>
 #include <vector>
@@ -99,6 +101,9 @@ public:
         std::string stoodIn = {}; ///< the printing in which a note was looked for last
         std::int32_t stoodAt = -1;
     };
+    /// Which printing of a book is read from now on; empty for what the reader writes. Until its marks have their
+    /// places in that one, as on a full disk, they wait: their section is -1.
+    void SetPrinting(lm::BookId book, const std::string& printing);
     /// Those that don't have their place in this printing yet.
     std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;
     /// All at once.
@@ -107,7 +112,8 @@ public:
     QByteArray GetOutline(lm::BookId book, const std::string& printing) const;
     /// Whether marks were made or stand in the printing, and its outline isn't kept yet.
     bool NeedsOutline(lm::BookId book, const std::string& printing) const;
-    /// Those of printings in which no mark was made, and no note stands, are forgotten.
+    /// Those of printings in which no mark was made, and no note stands, are forgotten, but for the last one: windows
+    /// may have been left open in it.
     bool KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline);
     /// The books that have any of them.
     std::vector<lm::BookId> GetMarkedBooks() const;
@@ -139,8 +145,12 @@ private:
     std::vector<CLMNote> notes(std::string_view condition, const Values&... values) const;
     template <class... Values>
     std::vector<CLMBookMark> bookmarks(std::string_view condition, const Values&... values) const;
+    std::int32_t presentPlace(lm::BookId book, std::int32_t section, const std::string& printing) const;
     static void insert(Connection& database, CLMBookMark& bookmark);
     void tellChanged(std::span<const CLMBookMark> bookmarks);
     bool arrange(const std::function<bool(Connection&)>& work, bool isSeen = true);
     bool changeCategories(const std::function<bool(Connection&)>& work);
+
+    mutable std::mutex m_printingsLock;
+    std::map<lm::BookId, std::string> m_printings;
 };

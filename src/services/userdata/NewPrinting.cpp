@@ -4,7 +4,6 @@
 #include "books/Subjects.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/PageWords.h"
-#include "userdata/SameSections.h"
 
 #include <ranges>
 #include <set>
@@ -278,6 +277,17 @@ Outline outlineOf(CLMAnnotationStore& store, const CLMBook& book, const std::str
         store.KeepOutline(id, name, outline.pack());
     }
     return outline;
+}
+
+std::optional<SameSections> findFormerSections(CLMAnnotationStore& store, BookId edition, const std::string& former,
+                                               const CLMBook& book, const std::string& name)
+{
+    Outline before = Outline::unpack(store.GetOutline(edition, former));
+    if (before.sections.empty()) // it has gone over to the present edition with the marks
+        before = Outline::unpack(store.GetOutline(book.GetInformation()->GetBookId(), former));
+    if (before.sections.empty())
+        return {};
+    return findSections(before, outlineOf(store, book, name));
 }
 
 bool followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std::string& name)

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "locations/Ids.h"
 #include "userdata/Outline.h"
+#include "userdata/SameSections.h"
 
+#include <optional>
 #include <string>
 
 class CLMAnnotationStore;
@@ -18,7 +21,12 @@ namespace lm
 /// titles.
 bool followNewPrinting(CLMAnnotationStore& marks, const CLMBook& book, const std::string& printing);
 
-/// What stands where in a printing of a book that has marks. Read once, and then kept with these.
+/// What stands where in a printing of a book. Read once, and then kept with its marks.
 Outline outlineOf(CLMAnnotationStore& marks, const CLMBook& book, const std::string& printing);
+
+/// Where the sections of a former printing are now. Nothing where nobody has kept what stood in that, which may have
+/// been another edition.
+std::optional<SameSections> findFormerSections(CLMAnnotationStore& marks, BookId edition, const std::string& former,
+                                               const CLMBook& book, const std::string& printing);
 
 } // namespace lm

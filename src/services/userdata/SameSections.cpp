@@ -506,6 +506,14 @@ Outline makeOld(Outline outline)
 
 } // namespace
 
+std::optional<std::int32_t> SameSections::find(std::int32_t key) const
+{
+    if (const auto whole = joined.find(key); whole != joined.end())
+        return whole->second;
+    const auto behind = same.upper_bound(key);
+    return behind == same.begin() ? std::nullopt : std::optional(std::prev(behind)->second);
+}
+
 bool areAlike(const Outline::Section& first, const Outline::Section& second)
 {
     return std::max(countSame(first, second), countSame(first.accented, second.accented)) >= clearly;

@@ -3,6 +3,7 @@
 #include "userdata/Outline.h"
 
 #include <map>
+#include <optional>
 
 namespace lm
 {
@@ -11,6 +12,9 @@ namespace lm
 struct SameSections {
     std::map<std::int32_t, std::int32_t> same;
     std::map<std::int32_t, std::int32_t> joined; ///< what is only a part of another section there
+
+    /// Where the reader of a section goes on: for one that is gone, at the one before it.
+    std::optional<std::int32_t> find(std::int32_t key) const;
 };
 
 /// A section is where its words are, whatever number or title it has there. Where these were written anew, what it is

@@ -237,7 +237,7 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
     tellOnce(problem);
 }
 
-bool UserDataStore::change(const std::function<bool(Connection&)>& work)
+bool UserDataStore::change(const std::function<bool(Connection&)>& work, bool isTold)
 {
     QString problem;
     {
@@ -261,7 +261,8 @@ bool UserDataStore::change(const std::function<bool(Connection&)>& work)
         }
         problem = m_problem;
     }
-    emit failed(problem);
+    if (isTold)
+        emit failed(problem);
     return false;
 }
 

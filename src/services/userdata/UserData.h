@@ -59,8 +59,9 @@ protected:
         tryRead([&](Connection& database) { result = work(database); });
         return result;
     }
-    /// Does `work` as a whole or not at all. False when it failed, or when `work` itself found nothing to do.
-    bool change(const std::function<bool(Connection&)>& work);
+    /// Does `work` as a whole or not at all. False when it failed, of which the user is told, or when `work` itself
+    /// found nothing to do.
+    bool change(const std::function<bool(Connection&)>& work, bool isTold = true);
     /// For a change that the program makes by itself, whenever the store has been opened: when a full disk has kept it
     /// from that, the store is opened again as soon as there is room.
     void WaitForRoom();

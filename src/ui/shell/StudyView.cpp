@@ -13,6 +13,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "userdata/NewPrinting.h"
 
 #include <QBuffer>
 #include <QLayout>
@@ -97,6 +98,25 @@ bool isPageOfDay(const std::string& url, QDate day)
     const auto place = ParseBookLocationUrl(url);
     const CLMBookPtr book = place ? LM::services().m_bookCache->GetBook(place->GetBookId()) : nullptr;
     return book && lm::isOfDay(*book->GetStructure(), place->GetSection(), day);
+}
+
+/// Since the window was closed, the book may have got a new edition, in which another section has its key and title.
+void followNewPrinting(CLMStudyViewEntry& entry)
+{
+    const LM::CLMGlobalObjects& services = LM::services();
+    const lm::BookId id(entry.m_lBookId);
+    if (entry.m_strPrinting.empty() || services.m_bookCache->GetPrinting(id) == entry.m_strPrinting)
+        return;
+    const CLMBookPtr book = services.m_bookCache->GetBook(id);
+    if (!book)
+        return;
+    const std::string printing = services.m_bookCache->GetPrinting(book->GetInformation()->GetBookId());
+    const auto now = lm::findFormerSections(*services.m_annotations, id, entry.m_strPrinting, *book, printing);
+    if (const auto section = now ? now->find(entry.m_lSection) : std::nullopt)
+        entry.m_strURL = lm::lastingAddress(*book, *section);
+    const auto place = ParseBookLocationUrl(entry.m_strURL);
+    if (!place || place->GetSection() != entry.m_lSection)
+        entry.m_strReadingPlace.clear(); // it counts the words of the page
 }
 
 } // namespace
@@ -185,9 +205,11 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
         return std::tuple(entry.m_cWorkSpaceInfo.m_lWorkspaceIndex, entry.m_cWorkSpaceInfo.m_lWorkspaceTabIndex);
     });
     const QDate day = m_day ? QDate::fromJulianDay(m_day) : QDate::currentDate();
-    for (CLMStudyViewEntry& entry : entries)
+    for (CLMStudyViewEntry& entry : entries) {
+        followNewPrinting(entry);
         if (day != QDate::currentDate() && isPageOfDay(entry.m_strURL, day))
             entry.m_strURL = entry.m_strReadingPlace = {}; // it opens at today's
+    }
     int group = -1;
     std::vector<Opened> opened;
     for (CLMStudyViewEntry& entry : entries) {

@@ -49,8 +49,10 @@ struct CLMStudyViewEntry {
     std::string m_strReadingPlace; ///< see CLMLanternistView
     bool m_bMissing = false;       ///< couldn't be opened the last time, and the user knows
     bool m_bTOCAbove = false;      ///< it doesn't make room for the page
+    std::string m_strPrinting;     ///< of a book: see CLMBookCache::GetPrinting()
+    std::int32_t m_lSection = -1;  ///< its key in that one
 
     LM_RECORD(m_strFileName, m_strURL, m_strDesc, m_eDocType, m_lBookId, m_cWorkSpaceInfo, m_bTOCVisible, m_nTOCWidth,
               m_bNotesVisible, m_nNotesHeight, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing,
-              m_nTOCHeight, m_bTOCAbove)
+              m_nTOCHeight, m_bTOCAbove, m_strPrinting, m_lSection)
 };

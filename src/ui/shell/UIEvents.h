@@ -27,6 +27,8 @@ public:
 
 signals:
     void bookAdded(lm::BookId book);
+    /// A window has opened it, or a new printing of it.
+    void bookShown(lm::BookId book);
     /// Whatever it was, and whoever did it: the catalogue itself tells, once for many changes in a row. Other default
     /// books count as a change.
     void libraryChanged();

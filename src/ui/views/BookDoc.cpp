@@ -13,6 +13,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "views/BookWindow.h"
 #include "views/Links.h"
 #include "views/Menus.h"
@@ -53,6 +54,10 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
                 {backCommand, forwardCommand, 0, previousChapterCommand, previousSectionCommand, nextSectionCommand,
                  nextChapterCommand, 0, toggleContentsCommand, toggleSyncCommand, noteBarCommand});
 
+    connect(m_view, &CLMView::bookChanged, this, [this] {
+        if (GetBook())
+            emit services().m_events->bookShown(GetBook()->GetInformation()->GetBookId());
+    });
     connect(m_view, &CLMView::sectionChanged, this, &CLMBookDoc::UpdateTitle);
     connect(m_view, &CLMView::scrolled, this, &CLMBookDoc::RefreshCommands);
     connect(m_view, &CLMView::readerMoved, this, &CLMBookDoc::TakeOthersAlong);
@@ -111,8 +116,11 @@ std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const
 std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
 {
     std::optional<CLMStudyViewEntry> entry = PageDocument::CreateStudyViewEntry();
-    if (entry)
+    if (entry) {
         entry->m_strURL = lm::lastingAddress(*GetBook(), m_view->GetSection());
+        entry->m_strPrinting = m_view->GetPrinting();
+        entry->m_lSection = m_view->GetSection();
+    }
     return entry;
 }
 

@@ -9,7 +9,6 @@
 #include "markup/PageFrames.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/NewPrinting.h"
-#include "userdata/SameSections.h"
 
 #include <QScopedValueRollback>
 
@@ -96,26 +95,18 @@ void CLMView::SetPrinting(CLMBookPtr book)
 {
     const lm::Sections sections(*book->GetStructure());
     std::optional<lm::Sections> former;
-    lm::SameSections now;
+    std::optional<lm::SameSections> now;
     // Another sermon may be "Sermon 4" now, and a verse have another number.
     if (m_book) {
-        // The file of the former one may have been overwritten. Where it has notes, its outline was kept.
-        CLMAnnotationStore& marks = *LM::services().m_annotations;
-        lm::Outline before;
-        for (const CLMBookPtr& edition : {m_book, book})
-            if (before.sections.empty())
-                before = lm::Outline::unpack(marks.GetOutline(edition->GetInformation()->GetBookId(), m_printing));
-        if (!before.sections.empty())
-            now = lm::findSections(
-                before, lm::outlineOf(marks, *book, m_books.GetPrinting(book->GetInformation()->GetBookId())));
-        else if (book->GetInformation()->GetCategory() != ebcBibles) // these are long, and nobody has written there
+        // The file of the former one may have been overwritten. Mostly its outline was kept.
+        now = lm::findFormerSections(*LM::services().m_annotations, m_book->GetInformation()->GetBookId(), m_printing,
+                                     *book, m_books.GetPrinting(book->GetInformation()->GetBookId()));
+        if (!now && book->GetInformation()->GetCategory() != ebcBibles) // these are long, and nobody has written there
             now = lm::findSections(lm::readOutline(*m_book), lm::readOutline(*book));
     }
     const auto find = [&, before = m_structure](std::int32_t key) {
-        if (const auto whole = now.joined.find(key); whole != now.joined.end())
-            return std::optional(whole->second);
-        if (const auto behind = now.same.upper_bound(key); behind != now.same.begin())
-            return std::optional(std::prev(behind)->second); // of one that is gone, the one before it
+        if (const std::optional<std::int32_t> place = now ? now->find(key) : std::nullopt)
+            return place;
         const std::string subject = lm::subjectOf(*before, key);
         if (!former && !sections.isAlone(subject))
             former.emplace(*before);

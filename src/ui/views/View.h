@@ -40,6 +40,8 @@ public:
     bool ShowsBook() const { return m_shownPage >= 0 && !m_isLoading; }
     /// Null before the first book, and when the last one couldn't be opened.
     const CLMBookPtr& GetBook() const { return m_book; }
+    /// See CLMBookCache::GetPrinting(); empty for what the user writes.
+    const std::string& GetPrinting() const { return m_printing; }
     std::int32_t GetSection() const { return m_section; }
     /// What a new note is about: where the reader has clicked last, unless he has gone elsewhere since.
     std::int32_t GetClickedSection() const { return m_clicked.value_or(m_section); }
@@ -155,7 +157,7 @@ private:
     CLMBookCache& m_books;
     CLMBookPtr m_book;
     std::shared_ptr<CLMBookStructure> m_structure = CLMBookStructure::None();
-    std::string m_printing; ///< of the book: see CLMBookCache::GetPrinting()
+    std::string m_printing;
     std::int32_t m_section = 0;
     std::optional<std::int32_t> m_clicked;
     std::string m_readingPlace; ///< in the page; empty when the section is what the reader wants to see

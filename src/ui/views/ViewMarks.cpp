@@ -200,7 +200,8 @@ void CLMView::EditNote(std::int32_t id)
     const std::optional<CLMNote> note = GetAnnotations().GetNote(id);
     if (!note)
         return;
-    if (GetAnnotations().GetSectionNotesAt(note->GetLocation())->GetId() == id) {
+    const std::optional<CLMNote> first = GetAnnotations().GetSectionNotesAt(note->GetLocation());
+    if (first && first->GetId() == id) {
         emit noteWanted(note->GetSectionKey());
         return;
     }

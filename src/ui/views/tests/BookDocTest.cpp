@@ -200,6 +200,47 @@ private slots:
         ShowNewPrinting(webster);
     }
 
+    /// The reader closes the program, and the new edition comes before he starts it again.
+    void aWindowLeftOpenComesBackAtItsTextInANewEdition()
+    {
+        const QString file = LM::services().m_library->FindBook(henry)->LOCATION;
+        const QString kept = file + ".kept";
+        QVERIFY(QFile::rename(file, kept));
+        const auto print = [&file](const QStringList& responses) {
+            lm::ZidWriter writer({.id = henry, .title = "Prayers", .abbreviation = "P", .category = "Other Books"});
+            writer.beginNode({.level = 0, .title = "Prayers", .startsPage = true});
+            for (const QString& text : responses) {
+                writer.beginNode({.level = 1, .title = "Response", .startsPage = true});
+                writer.text(text);
+            }
+            writer.write(file);
+            LM::services().m_bookCache->Forget(henry);
+        };
+        const QStringList responses{"The Lord is my shepherd and I shall not want for anything",
+                                    "Make a joyful noise unto the Lord all ye lands and serve him with gladness",
+                                    "I will lift up mine eyes unto the hills from whence cometh my help"};
+        print(responses);
+        const LM::CLMGlobalObjects& services = LM::services();
+        m_program->open(henry)->GoToSection(2);
+        lm::outlineOf(*services.m_annotations, *services.m_bookCache->GetBook(henry),
+                      services.m_bookCache->GetPrinting(henry));
+        CLMStudyView study;
+        study.Capture(*m_program);
+        study.m_documents.front().m_strReadingPlace = "7,0"; // in the page as it was
+        QVERIFY(m_program->documents().closeAll());
+
+        print(QStringList{"Praise waiteth for thee O God in Sion", "Sing aloud unto God our strength"} + responses);
+        QStringList problems;
+        QVERIFY(study.Apply(*m_program, problems));
+        const auto* const view = FindDocView<CLMView>(m_program->documents().active());
+        QCOMPARE(view->GetSection(), 4);
+        QTRY_VERIFY(pageText(*m_program->open(henry)).contains("joyful noise"));
+        QCOMPARE(view->GetSection(), 4);
+        QVERIFY(m_program->documents().closeAll());
+        QVERIFY(QFile::remove(file) && QFile::rename(kept, file));
+        services.m_bookCache->Forget(henry);
+    }
+
     void theNextBookIsPutIntoAPageThatIsThere()
     {
         const auto findSpare = [this] {
