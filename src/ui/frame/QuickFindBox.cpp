@@ -119,15 +119,14 @@ bool QuickFindBox::isPassageInBible(const QString& text) const
 void QuickFindBox::find()
 {
     const QString text = currentText().trimmed();
-    if (isPassageInBible(text))
-        setPurpose(goTo);
-    if (text.isEmpty() || !(m_purpose == goTo ? QuickFind(text) : search(text)))
+    const Purpose purpose = isPassageInBible(text) ? goTo : m_purpose;
+    if (text.isEmpty() || !(purpose == goTo ? QuickFind(text) : search(text)))
         return lineEdit()->selectAll(); // to be written anew
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
-        insertItem(0, text, m_purpose);
+        insertItem(0, text, purpose);
     setCurrentIndex(findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive)); // where the list opens
     // Where the field is short, a verse without its last digit is another verse.
-    m_purpose == goTo ? lineEdit()->end(false) : lineEdit()->home(false);
+    purpose == goTo ? lineEdit()->end(false) : lineEdit()->home(false);
     if (CLMDocBase* const document = GetActiveDocument())
         document->GetMainView()->setFocus(); // also where a note beside the text had the keys last
     MainWindow::get()->readOn();

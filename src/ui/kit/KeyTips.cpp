@@ -165,7 +165,7 @@ void KeyTips::showPage()
                     return closePopups(); // a folded ribbon, also when nothing was chosen
                 }
                 leave(); // first, since what it opens gets the keys
-                m_ribbon->repaint(); // some commands take a while, and he would press the letter again
+                m_ribbon->m_pages->repaint(); // some commands take a while, and he would press the letter again
                 button->click();
             };
         } else if (auto* const box = qobject_cast<QCheckBox*>(widget)) {

@@ -58,7 +58,8 @@ bool MenuSearch::eventFilter(QObject* object, QEvent* event)
     if (!m_sinceLetter.isValid() || m_sinceLetter.hasExpired(pause))
         m_typed.clear();
     m_sinceLetter.start();
-    m_typed += find(*menu, m_typed + key.text()) ? key.text() : latinLetterOf(key);
+    const bool isMeant = find(*menu, m_typed + key.text()) || m_typed.endsWith(key.text(), Qt::CaseInsensitive);
+    m_typed += isMeant ? key.text() : latinLetterOf(key);
     const bool isRepeated = m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size();
     QAction* found = find(*menu, m_typed);
     if (!found && isRepeated)

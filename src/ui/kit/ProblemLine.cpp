@@ -33,14 +33,14 @@ ProblemLine::ProblemLine(QWidget* parent)
 void ProblemLine::tell(const QString& wholeProblem, bool isWriting)
 {
     const QString problem = cutMiddle(wholeProblem);
-    const bool isNew = !problem.isEmpty() && problem != m_text->text();
+    const bool isNew = problem != m_text->text();
     m_text->ensurePolished(); // a hidden text has another font
     m_text->setText(problem);
     setVisible(!problem.isEmpty());
     fit();
     if (isNew && isWriting)
-        sayAtPause(problem);
-    else if (isNew)
+        sayAtPause(problem); // or no longer, if it's over by then
+    else if (isNew && !problem.isEmpty())
         sayNow(*m_text);
 }
 

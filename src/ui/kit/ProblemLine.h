@@ -17,7 +17,7 @@ class ProblemLine : public QWidget
 
 public:
     explicit ProblemLine(QWidget* parent = nullptr);
-    /// An empty text hides it. Whoever is writing and can't see it hears it when he pauses.
+    /// An empty text hides it. Whoever is writing and can't see it hears it when he pauses there.
     void tell(const QString& problem, bool isWriting = false);
 
 protected:

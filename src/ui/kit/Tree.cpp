@@ -260,7 +260,7 @@ void Tree::dragMoveEvent(QDragMoveEvent* event)
     // By whole items, a list at whose edge the mouse waits a moment would rush to its end. But at its end, it would
     // slide away below the mouse.
     const int y = event->position().toPoint().y();
-    if (std::min(y, viewport()->height() - y) <= autoScrollMargin())
+    if (event->source() == this && std::min(y, viewport()->height() - y) <= autoScrollMargin())
         setVerticalScrollMode(ScrollPerPixel);
     QTreeWidget::dragMoveEvent(event); // scrolls, and marks the target
     event->setAccepted(event->source() == this && canDropOn(itemAt(event->position().toPoint()), currentItem()));
@@ -271,8 +271,6 @@ void Tree::dropEvent(QDropEvent* event)
     stopAutoScroll();
     setState(NoState);
     viewport()->update();
-    // move() does everything; after the usual answer the view would remove the item from its old place.
-    event->setDropAction(Qt::TargetMoveAction);
     event->accept();
     QTreeWidgetItem* const target = itemAt(event->position().toPoint());
     const bool isSlip = !dragTime.hasExpired(QApplication::doubleClickInterval());

@@ -90,7 +90,6 @@ ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)
 {
     setObjectName(QString("view.%1").arg(id));
     setContents(*this, document->GetMainView());
-    setMinimumHeight(leastViewHeight);
     connect(document, &CLMDocBase::titleChanged, this, [this, document] { setWindowTitle(document->GetTitle()); });
 }
 
@@ -105,6 +104,19 @@ void ViewDock::contextMenuEvent(QContextMenuEvent* event)
     // On the title: the document has a menu of its own.
     if (!widget()->geometry().contains(event->pos()))
         emit menuRequested(event->globalPos());
+}
+
+RoomToRead::RoomToRead(const QWidget& window)
+    : m_docks(window.findChildren<ViewDock*>(Qt::FindDirectChildrenOnly))
+{
+    for (ViewDock* const dock : m_docks)
+        dock->setMinimumHeight(std::min(dock->height(), leastViewHeight));
+}
+
+RoomToRead::~RoomToRead()
+{
+    for (ViewDock* const dock : m_docks)
+        dock->setMinimumHeight(0);
 }
 
 std::vector<QDockWidget*> lm::floatingDocks(const QWidget& window)

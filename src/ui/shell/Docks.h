@@ -48,6 +48,18 @@ private:
     const std::int32_t m_id;
 };
 
+/// While a pane is placed, it leaves the docked documents some lines. The user can make them lower.
+class RoomToRead
+{
+public:
+    explicit RoomToRead(const QWidget& window);
+    ~RoomToRead();
+    Q_DISABLE_COPY_MOVE(RoomToRead)
+
+private:
+    const QList<ViewDock*> m_docks;
+};
+
 /// That can be seen.
 std::vector<QDockWidget*> floatingDocks(const QWidget& window);
 

@@ -276,6 +276,7 @@ void MainWindow::showPane(int id, bool visible)
     const bool isNew = visible && !dock->widget();
     if (isNew)
         dock->makeWidget();
+    const RoomToRead room(*this);
     placeDock(*this, *dock, [&] { dock->setVisible(visible); });
     if (!visible)
         return;
@@ -283,20 +284,22 @@ void MainWindow::showPane(int id, bool visible)
     if (dock->isFloating())
         return;
     // On the right are panes to read in. Where letters are large, the window has fewer pixels, and some of them are for
-    // the book. One that joins others there, such as a docked book, takes their width.
+    // the book. One that joins others there, such as a docked book, takes their width if it is enough.
     const bool isToRead = isNew && dockWidgetArea(dock) == Qt::RightDockWidgetArea;
+    const int enough = std::min(readingPaneWidth, width() / newDockShare);
     const auto isThere = [&](QDockWidget* other) {
-        return other != dock && !other->isFloating() && isInSight(*other) &&
+        return other != dock && !other->isFloating() && isInSight(*other) && other->width() >= enough &&
                dockWidgetArea(other) == Qt::RightDockWidgetArea;
     };
     if (isToRead && std::ranges::none_of(findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly), isThere))
-        resizeDocks({dock}, {std::min(readingPaneWidth, width() / newDockShare)}, Qt::Horizontal);
+        resizeDocks({dock}, {enough}, Qt::Horizontal);
     // Among others there may be next to nothing left for it.
     layout()->activate();
     const int share = height() / newDockShare;
     const bool isBelow = isNew && dockWidgetArea(dock) == Qt::BottomDockWidgetArea; // takes its room from the book
     if (dock->height() < (isToRead ? share : leastPaneHeight) || (isBelow && dock->height() > share))
         resizeDocks({dock}, {share}, Qt::Vertical);
+    layout()->activate(); // while there is room to read
 }
 
 void MainWindow::dockPane(int id, Qt::DockWidgetArea area)
@@ -376,6 +379,8 @@ void MainWindow::dockView(CLMDocBase* document, Qt::DockWidgetArea area, std::in
         dock->show();
         document->GetMainView()->show();
     });
+    if (isBeside) // among panes
+        resizeDocks({dock}, {height() / newDockShare}, Qt::Vertical);
     resizeDocks(docks, sizes, isBeside ? Qt::Horizontal : Qt::Vertical);
     m_documents.activate(document);
 }

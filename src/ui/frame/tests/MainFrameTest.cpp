@@ -434,6 +434,11 @@ private slots:
         QTest::keyClicks(box, "Gen 3:2");
         QTest::keyClick(box, Qt::Key_Return);
         QCOMPARE(titles(*m_frame), QStringList({"ASV - Gen 3:2", "KJV - Gen 3:2"}));
+        // And searches on.
+        box->lineEdit()->clear();
+        QTest::keyClicks(box, "light shone");
+        QTest::keyClick(box, Qt::Key_Return);
+        QCOMPARE(GetActiveDocument()->GetTitle(), search);
     }
 
     void informationComesToThePointer()

@@ -166,7 +166,7 @@ void ThemeTest::aStepEndsTheWord()
 void ThemeTest::greekLettersFindEntriesOfMenus()
 {
     QMenu menu;
-    for (const char* const entry : {"Close", "Detach Window", "δόξα"})
+    for (const char* const entry : {"Close", "Detach Window", "δόξα", "δοῦλος"})
         menu.addAction(entry);
     menu.popup({});
     const auto press = [&menu](int place, const char* text) {
@@ -177,6 +177,7 @@ void ThemeTest::greekLettersFindEntriesOfMenus()
     QCOMPARE(press(54, "ψ"), "Close"); // where C is on other keyboards
     QTest::keyClick(&menu, Qt::Key_Up);
     QCOMPARE(press(40, "δ"), "δόξα");
+    QCOMPARE(press(40, "δ"), "δοῦλος");
 }
 
 void ThemeTest::listsHaveTheirMenuOnEveryKeyboard()

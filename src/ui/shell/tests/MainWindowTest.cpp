@@ -601,6 +601,50 @@ private slots:
             QVERIFY(document->page()->width() > 430);
         }
         QCOMPARE(program.height(), 700);
+        // Nor does it matter which comes first.
+        program.documents().close(document);
+        const PassageDoc* const next = program.open();
+        program.commands().run(lm::dockRightCommand);
+        QCoreApplication::processEvents();
+        QVERIFY(next->page()->height() >= 180);
+    }
+
+    void aDockedWindowIsAsLowAsItsUserWants()
+    {
+        Program program;
+        program.resize(1000, 768);
+        program.addPane({.id = 1, .title = "Pane", .create = [] { return new QWidget; }});
+        program.open();
+        QList<QDockWidget*> docks;
+        for (int i = 0; i < 3; ++i) {
+            const PassageDoc* const document = program.open();
+            program.commands().run(lm::dockRightCommand);
+            docks += qobject_cast<QDockWidget*>(document->GetMainView()->parentWidget());
+        }
+        program.resizeDocks(docks, {300, 300, 110}, Qt::Vertical);
+        QCoreApplication::processEvents();
+        QCOMPARE_LT(docks.back()->height(), 130);
+        program.showPane(1);
+        QCoreApplication::processEvents();
+        QCOMPARE_LT(docks.back()->height(), 130);
+        lm::fitDocks(program);
+        for (const QDockWidget* const docked : docks)
+            QVERIFY(lm::isInSight(*docked));
+    }
+
+    void aNewPaneIsWideEnoughBesideANarrowOne()
+    {
+        Program program;
+        for (const int id : {1, 2}) {
+            program.addPane(
+                {.id = id, .title = "Pane", .create = [] { return new QWidget; }, .area = Qt::RightDockWidgetArea});
+            program.showPane(id);
+            QCoreApplication::processEvents();
+            QCOMPARE_GE(program.pane(id)->width(), 300);
+            program.resizeDocks({program.pane(id)}, {150}, Qt::Horizontal);
+            QCoreApplication::processEvents();
+            QCOMPARE_LT(program.pane(id)->width(), 200);
+        }
     }
 
     void panesKeepTheirSizesBesideADockedWindow()
