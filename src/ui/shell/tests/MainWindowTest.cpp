@@ -601,12 +601,21 @@ private slots:
             QVERIFY(document->page()->width() > 430);
         }
         QCOMPARE(program.height(), 700);
-        // Nor does it matter which comes first.
-        program.documents().close(document);
-        const PassageDoc* const next = program.open();
+    }
+
+    void aWindowDockedBesideAPaneHasRoomToReadIn()
+    {
+        Program program;
+        program.resize(1000, 700);
+        program.addPane(
+            {.id = 1, .title = "Pane", .create = [] { return new QWidget; }, .area = Qt::RightDockWidgetArea});
+        program.showPane(1);
+        QCoreApplication::processEvents();
+        program.open();
+        const PassageDoc* const document = program.open();
         program.commands().run(lm::dockRightCommand);
         QCoreApplication::processEvents();
-        QVERIFY(next->page()->height() >= 180);
+        QCOMPARE_GE(document->page()->height(), 180);
     }
 
     void aDockedWindowIsAsLowAsItsUserWants()
