@@ -8,8 +8,9 @@
 /// versions.
 static constexpr const char* parts[] = {"", "-journal", "-wal"};
 
-bool lm::copyDatabase(const QString& from, const QString& to)
+bool lm::copyDatabase(const QString& path, const QString& to)
 {
+    const QString from = followLinks(path); // there SQLite has its journal
     for (const char* const name : parts) {
         const auto part = QLatin1String(name);
         if (!part.isEmpty() && !QFile::exists(from + part))
@@ -23,7 +24,7 @@ bool lm::copyDatabase(const QString& from, const QString& to)
 
 bool lm::canWriteDatabase(const QString& path)
 {
-    return QFileInfo(path).isWritable() && QFileInfo(QFileInfo(path).path()).isWritable();
+    return QFileInfo(path).isWritable() && QFileInfo(QFileInfo(followLinks(path)).path()).isWritable();
 }
 
 std::unique_ptr<QTemporaryDir> lm::openWhereItLies(sqlite3x::sqlite3_connection& database, const QString& path,
@@ -42,8 +43,9 @@ std::unique_ptr<QTemporaryDir> lm::openWhereItLies(sqlite3x::sqlite3_connection&
     return nullptr;
 }
 
-QString lm::setAside(const QString& path)
+QString lm::setAside(const QString& database)
 {
+    const QString path = followLinks(database);
     const QString other = pathForDamaged(path);
     for (const char* const name : parts) {
         const auto part = QLatin1String(name);
@@ -65,12 +67,12 @@ static QString removeDatabase(const QString& path)
 
 QString lm::unfinished(const QString& path)
 {
-    return removeDatabase(path + QStringLiteral(".new"));
+    return removeDatabase(followLinks(path) + QStringLiteral(".new"));
 }
 
 QString lm::unfinishedCopy(const QString& path)
 {
-    return removeDatabase(path + QStringLiteral(".copy"));
+    return removeDatabase(followLinks(path) + QStringLiteral(".copy"));
 }
 
 void lm::removeUnfinished(const QString& path)
@@ -82,5 +84,5 @@ void lm::removeUnfinished(const QString& path)
 void lm::removeJournals(const QString& path)
 {
     for (const char* part : {"-wal", "-shm", "-journal"})
-        QFile::remove(path + QLatin1String(part));
+        QFile::remove(followLinks(path) + QLatin1String(part));
 }

@@ -32,7 +32,7 @@ bool hasMoved(const sqlite3x::sqlite3_connection& database)
 
 QString replaced(const QString& path)
 {
-    return path + QStringLiteral(".replaced");
+    return lm::followLinks(path) + QStringLiteral(".replaced");
 }
 
 /// The file that lay at the path while this program has it open and no other name leads to it; -1 when there is none.

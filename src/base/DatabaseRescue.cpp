@@ -31,13 +31,13 @@ constexpr int mostFaults = 50'000;
 
 QString mark(const QString& path)
 {
-    return path + QStringLiteral(".look-through");
+    return followLinks(path) + QStringLiteral(".look-through");
 }
 
 /// A new database that is complete. Whoever finds it was ended before it had its name.
 QString complete(const QString& path)
 {
-    return path + QStringLiteral(".rescued");
+    return followLinks(path) + QStringLiteral(".rescued");
 }
 
 std::vector<std::string> readNames(Connection& database, const std::string& sql)
@@ -318,7 +318,7 @@ QString rescueDatabase(const QString& path, const std::function<void(const QStri
     }
     const bool wasInterrupted = !QFile::exists(path);
     const QString kept = setAside(path);
-    if (kept.isEmpty() || !QFile::rename(whole, path))
+    if (kept.isEmpty() || !QFile::rename(whole, followLinks(path)))
         throw FileError(path, QStringLiteral("it can't be renamed"));
     QFile::remove(mark(path));
     return wasInterrupted ? path + QStringLiteral(".damaged-…") : kept;

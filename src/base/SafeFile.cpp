@@ -47,6 +47,15 @@ QByteArray readFile(const QString& path)
     return bytes;
 }
 
+QString followLinks(const QString& path)
+{
+    constexpr int mostLinks = 40; // as the system has it; they may lead in a circle
+    QFileInfo file(path);
+    for (int i = 0; i < mostLinks && file.isSymLink(); ++i)
+        file.setFile(file.symLinkTarget());
+    return file.filePath();
+}
+
 QString unusedPath(const QString& path, const QString& ending)
 {
     QString unused = path + ending;

@@ -348,7 +348,7 @@ QString backUp(const QString& userData, const QString& backup, const QString& fr
     }
     if (problem.isEmpty()) {
         removeJournals(backup);
-        if (std::rename(QFile::encodeName(fresh), QFile::encodeName(backup)) != 0)
+        if (std::rename(QFile::encodeName(fresh), QFile::encodeName(followLinks(backup))) != 0)
             problem = tr("%1 can't be written.").arg(QDir::toNativeSeparators(backup));
     }
     return problem;
@@ -566,7 +566,7 @@ bool isLocked(const QString& userData)
 
 QString rescueUserData(const QString& userData)
 {
-    const QString file = QDir::toNativeSeparators(userData);
+    const QString file = QDir::toNativeSeparators(followLinks(userData));
     QString told = tellReplaced(userData, pathForFormerAnnotations(userData));
     if (!told.isEmpty())
         told += u' ' + tr("\"Import Annotations\" brings what is missing.");

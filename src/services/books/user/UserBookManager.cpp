@@ -300,7 +300,7 @@ void CLMUserBookManager::Rescue(const QString& file)
         const QString kept = lm::rescueDatabase(file, make);
         m_damage = tr("%1, a book of your own, was damaged. It is kept as %2, and what could still be read is carried "
                       "over. If something is missing, take it from a backup.")
-                       .arg(QDir::toNativeSeparators(file), QFileInfo(kept).fileName());
+                       .arg(QDir::toNativeSeparators(lm::followLinks(file)), QFileInfo(kept).fileName());
     } catch (const database_error& error) {
         if (error.reason() == database_error::Reason::diskFull)
             throw lm::FileError(file, QStringLiteral("it is damaged, and the disk has no room for what can still be "

@@ -361,6 +361,36 @@ private slots:
         QCOMPARE(lm::rescueUserData(m_path), QString());
     }
 
+    /// As into a folder that is kept alike on two computers: whatever takes the place of the file has to go there, too.
+    void linksStay()
+    {
+        const QDir folder(m_folder->path());
+        const QString there = folder.filePath(QStringLiteral("cloud/notes.db3"));
+        QVERIFY(folder.mkdir(QStringLiteral("cloud")) && QFile::link(there, m_path));
+        const auto holdsNote = [this] {
+            CLMAnnotationStore store;
+            return store.Open(m_path) && store.GetNotesInRange(BookId(7)).size() == 1;
+        };
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path) && addNote(store, "here"));
+        }
+        constexpr int pageSize = 4096;
+        lm::writeFile(there, lm::readFile(there).replace(0, pageSize, QByteArray(pageSize, '?')));
+        QVERIFY(lm::rescueUserData(m_path).contains(there));
+        QVERIFY(holdsNote());
+        // A rescue that was killed
+        QVERIFY(QFile::rename(there, there + QStringLiteral(".rescued")));
+        QVERIFY(!lm::rescueUserData(m_path).isEmpty());
+        QVERIFY(holdsNote());
+        const QString backup = folder.filePath(QStringLiteral("backup.db3"));
+        QVERIFY(QFile::link(folder.filePath(QStringLiteral("cloud/backup.db3")), backup));
+        QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        QCOMPARE(folder.entryList(QDir::Files | QDir::System), QStringList({"backup.db3", "userdata.db3"}));
+        QCOMPARE(QFileInfo(m_path).symLinkTarget(), there);
+        QVERIFY(QFileInfo(backup).isSymLink() && QFileInfo(backup).size() > 0);
+    }
+
     void whatAKilledRestoreLeftDoesntComeIntoTheNext()
     {
         const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
