@@ -27,23 +27,26 @@ namespace lm
 namespace
 {
 
-/// Holds the name of the last backup.
-std::string entryName()
+/// These hold the name of a backup: of the last one that was made, and of one that is being made.
+const QString lastBackup = QStringLiteral("last.backup");
+const QString begunBackup = QStringLiteral("begun.backup");
+
+std::string entryName(const QString& entry)
 {
-    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("last.backup"));
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), entry);
 }
 
-QString lastBackup()
+QString readName(const QString& entry)
 {
-    return QString::fromStdString(ReadUserArchiveText(entryName()).value_or(std::string()));
+    return QString::fromStdString(ReadUserArchiveText(entryName(entry)).value_or(std::string()));
 }
 
-/// Where the last backup was made.
+/// Where the last backup was made. A folder in which one failed may not even answer.
 QString folderForBackups()
 {
     // A folder that isn't there would be taken for the name of a file.
     for (const QString& folder :
-         {QFileInfo(lastBackup()).path(), QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
+         {QFileInfo(readName(lastBackup)).path(), QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
         if (QDir::isAbsolutePath(folder) && QFileInfo(folder).isDir())
             return folder;
     return QDir::homePath();
@@ -135,18 +138,21 @@ void backUpNotes(MainWindow& window)
     if (backup.isEmpty())
         return;
     const QString userData = LM::services().m_paths.GetUserDataFile();
-    // It may have been killed half-way.
-    if (const QString last = lastBackup(); !last.isEmpty())
-        removeUnfinished(last);
-    WriteUserArchiveEntry(entryName(), backup.toStdString());
+    // One may have been killed half-way.
+    const QString begun = readName(begunBackup);
+    WriteUserArchiveEntry(entryName(begunBackup), backup.toStdString());
+    if (!begun.isEmpty())
+        removeUnfinished(begun);
     const QString problem = withWaitCursor([&] {
         describeOwnBooks();
         return backUpUserData(userData, backup);
     });
+    RemoveUserArchiveEntry(entryName(begunBackup));
     if (!problem.isEmpty()) {
         ShowMessageTaskDialog(&window, problem, MainWindow::tr("The backup was not made"), OkButton, TaskIcon::warning);
         return;
     }
+    WriteUserArchiveEntry(entryName(lastBackup), backup.toStdString());
     sayInStatusBar(window, MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup));
 }
 

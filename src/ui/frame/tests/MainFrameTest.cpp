@@ -26,6 +26,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QEventLoop>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
@@ -403,6 +404,16 @@ private slots:
         answerDialogs({choose(backup)});
         m_frame->commands().run(backupNotesCommand);
         QVERIFY(QFile::exists(backup + ".db3"));
+        // One that fails isn't where the next begins.
+        QString begins;
+        const auto look = [&begins](QDialog& dialog) {
+            begins = static_cast<QFileDialog&>(dialog).directory().path();
+            dialog.reject();
+        };
+        answerDialogs({choose("/sys/kernel/mine.db3"), press(idOk), look});
+        m_frame->commands().run(backupNotesCommand);
+        m_frame->commands().run(backupNotesCommand);
+        QCOMPARE(begins, folder.path());
 
         QVERIFY(store.DeleteBookmark(bookmark));
         answerDialogs({choose(wrong), press(idClose)});
