@@ -66,26 +66,50 @@ std::optional<std::int32_t> Bookshelf::section(BookId book, std::int32_t key, co
     return opened ? findSubject(*opened->GetStructure(), subject, key) : key;
 }
 
+LMLibrary::BookPtr Bookshelf::findBible(const std::string& translation) const
+{
+    const LMLibrary::BookPtr record = m_library.FindBookByTrans(QString::fromStdString(translation));
+    return record && record->CATEGORY == ebcBibles ? record : nullptr;
+}
+
 /// Read once for each printing. Opened for this only, Bibles don't stay in memory.
 std::vector<BookLookup::BookName> Bookshelf::bookNames(const std::string& translation) const
 {
-    const LMLibrary::BookPtr record = m_library.FindBookByTrans(QString::fromStdString(translation));
-    if (!record)
+    const LMLibrary::BookPtr record = findBible(translation);
+    const std::string printing = record ? m_books.GetPrinting(record->BOOKID) : std::string();
+    if (printing.empty())
         return {};
-    const std::string printing = m_books.GetPrinting(record->BOOKID);
-    std::vector<BookName> names = m_library.GetBookNames(record->BOOKID, printing);
-    if (!names.empty() || printing.empty())
-        return names;
-    try {
-        const CLMBookPtr bible = m_factory.OpenBook(CLMLibraryLocation(record->LOCATION));
-        const auto structure = bible->GetStructure();
-        for (const auto& [key, title] : structure->GetChildKeys(0))
-            if (const std::uint32_t book = structure->GetReference(key)->GetRange().start.b; book && !title.isEmpty())
-                names.push_back({book, title});
-        m_library.SetBookNames(record->BOOKID, printing, names);
-    } catch (const std::exception& error) {
-        qWarning("%s", error.what());
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto known = m_contents.find(record->BOOKID);
+        if (known != m_contents.end() && known->second.printing == printing)
+            return known->second.names;
     }
+    std::vector<BookName> names = m_library.GetBookNames(record->BOOKID, printing);
+    if (names.empty()) {
+        try {
+            const CLMBookPtr bible = m_factory.OpenBook(CLMLibraryLocation(record->LOCATION));
+            const auto structure = bible->GetStructure();
+            const auto bookOf = [&](const CLMBookStructure::Child& child) {
+                return structure->GetReference(child.key)->GetRange().start.b;
+            };
+            for (const CLMBookStructure::Child& child : structure->GetChildKeys(0)) {
+                const std::uint32_t book = bookOf(child);
+                const auto below = structure->GetChildKeys(child.key);
+                const auto isOther = [book](std::uint32_t its) { return its && its != book; };
+                // Testaments begin with a book, too, but most of what is below them is of others.
+                const bool isGroup = std::ranges::count_if(below, isOther, bookOf) * 2 > std::ssize(below);
+                if (book && !isGroup && !child.title.isEmpty())
+                    names.push_back({book, child.title});
+            }
+            m_library.SetBookNames(record->BOOKID, printing, names);
+        } catch (const std::exception& error) {
+            qWarning("%s", error.what());
+            return {};
+        }
+    }
+    const std::lock_guard lock(m_mutex);
+    m_contents[record->BOOKID] = {printing, names};
     return names;
 }
 
@@ -115,9 +139,10 @@ std::vector<BCV> Bookshelf::lastVerses(const std::string& translation) const
     return {};
 }
 
-const void* Bookshelf::bible(const std::string& translation) const
+std::string Bookshelf::printing(const std::string& translation) const
 {
-    return m_books.FindByAbbreviation(translation).get();
+    const LMLibrary::BookPtr record = findBible(translation);
+    return record ? m_books.GetPrinting(record->BOOKID) : std::string();
 }
 
 std::vector<std::string> Bookshelf::translations() const

@@ -5,6 +5,9 @@
 #include "locations/BibleChapters.h"
 #include "locations/BookLookup.h"
 
+#include <map>
+#include <mutex>
+
 class CLMBookLocation;
 
 namespace lm
@@ -31,12 +34,21 @@ public:
     std::string defaultTranslation() const override;
 
     std::vector<BCV> lastVerses(const std::string& translation) const override;
-    const void* bible(const std::string& translation) const override;
+    std::string printing(const std::string& translation) const override;
 
 private:
+    struct Contents {
+        std::string printing;
+        std::vector<BookName> names;
+    };
+
+    LMLibrary::BookPtr findBible(const std::string& translation) const;
+
     LMLibrary::CLibrary& m_library;
     const CLMBookFactory& m_factory;
     CLMBookCache& m_books;
+    mutable std::mutex m_mutex;
+    mutable std::map<BookId, Contents> m_contents; ///< the library may be read-only
 };
 
 } // namespace lm

@@ -43,6 +43,7 @@ private slots:
     void whatStandsInABookInAWindowIsKeptForItsNextEdition();
     void notesStayWhenItIsKnownHowTheirBibleCounts();
     void outlinesStayWhileTheirBookCantBeRead();
+    void onlyBiblesTellWhatBooksAreCalled();
     void damagedFilesAreSetAside();
     void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
@@ -371,6 +372,38 @@ void StoresTest::outlinesStayWhileTheirBookCantBeRead()
     emit marks.opened();
     QCoreApplication::processEvents();
     QCOMPARE(marks.GetOutline(book, printing), old);
+}
+
+void StoresTest::onlyBiblesTellWhatBooksAreCalled()
+{
+    const auto write = [](int id, const char* category, std::initializer_list<std::pair<int, const char*>> titles) {
+        lm::ZidWriter writer({.id = lm::BookId(id),
+                              .title = category,
+                              .abbreviation = category,
+                              .category = category,
+                              .syncType = "verse"});
+        writer.beginNode({.startsPage = true});
+        std::uint8_t book = 0;
+        for (const auto& [level, title] : titles) {
+            book += level == 2 || book == 0;
+            writer.beginNode({.level = level, .title = title, .sync = {book, 1, 0}, .startsPage = true});
+            writer.text("Text");
+        }
+        writer.write(CLMAppPaths().GetBooksFolder() + '/' + category + ".zid");
+    };
+    write(0x01005d04, "Bibles",
+          {{1, "Altes Testament"}, {2, "1. Mose"}, {2, "2. Mose"}, {2, "3. Mose"}, {1, "Markus"}});
+    write(0x02005d05, "Commentaries", {{1, "Kapitel Eins"}});
+    lm::openLibrary(m_notices);
+    const CLMGlobalObjects& objects = LM::services();
+    const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
+    QVERIFY(objects.m_library->FindBookByTrans("Commentaries"));
+    QVERIFY(books.bookNames("Commentaries").empty());
+    for (int time = 0; time < 2; ++time) {
+        const auto names = books.bookNames("Bibles");
+        QCOMPARE(names.size(), 1u);
+        QCOMPARE(names[0].name, "Markus");
+    }
 }
 
 void StoresTest::damagedFilesAreSetAside()

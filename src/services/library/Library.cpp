@@ -586,7 +586,11 @@ BookPtr CLibrary::FindBookByLocation(const QString& path)
 
 BookPtr CLibrary::FindBookByTrans(const QString& text)
 {
-    return read([&] { return book("WHERE TRANSLATION LIKE ?", text); });
+    // Commentaries may have the abbreviation of their Bible.
+    return read([&] {
+        return book("WHERE TRANSLATION LIKE ? ORDER BY CATEGORY <> ?, PKID", text,
+                    static_cast<std::int32_t>(ebcBibles));
+    });
 }
 
 std::vector<BookPtr> CLibrary::FindBooksByCategory(_EBookCategory category)

@@ -16,8 +16,8 @@ public:
 
     /// The last verse of each chapter, in the Bible's own numbers; empty when the library has no such Bible.
     virtual std::vector<BCV> lastVerses(const std::string& translation) const = 0;
-    /// Another one once the Bible was replaced; null as long as it isn't open.
-    virtual const void* bible(const std::string& translation) const = 0;
+    /// Tells the Bible's file from the one it replaced; empty without such a Bible.
+    virtual std::string printing(const std::string& translation) const = 0;
 };
 
 } // namespace lm

@@ -94,8 +94,16 @@ Counting findCounting(const Chapters& bible, const Chapters& usual, std::span<co
         result.chapters.insert(part.counting.chapters.begin(), part.counting.chapters.end());
         std::ranges::copy(part.counting.aliases, std::back_inserter(result.aliases));
     };
+    const auto fits = [](const Part& part) {
+        return part.fitting > part.usual && part.fitting * 4 >= part.present * 3;
+    };
+    // One chapter alone may lack a verse or have one more for reasons of its own.
+    std::map<const void*, int> chapters;
+    for (const Part& part : parts)
+        if (fits(part))
+            chapters[part.list] += part.fitting - part.usual;
     for (Part& part : parts)
-        if (part.fitting > part.usual && part.fitting * 4 >= part.present * 3)
+        if (fits(part) && chapters[part.list] > 1)
             take(part);
     // A chapter may have as many verses either way, such as Psalm 13: it goes with the others of its book.
     for (Part& part : parts) {

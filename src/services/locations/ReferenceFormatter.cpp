@@ -8,6 +8,7 @@
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <set>
 
 namespace
 {
@@ -23,8 +24,12 @@ BookNames readOwnNames(const CLMBookMap& map, const std::string& translation)
     static const QRegularExpression name("^(\\d\\.? ?)?\\pL+( \\pL+)*$");
     constexpr qsizetype longest = 24;
     BookNames names;
+    std::set<std::uint32_t> books;
     int english = 0;
-    for (const auto& [book, title] : lm::BookLookup::current().bookNames(translation)) {
+    const auto titles = lm::BookLookup::current().bookNames(translation);
+    for (const auto& [book, title] : titles) {
+        if (!books.insert(book).second) // parts of books, or what is written about them
+            return {};
         const auto isEnglish = [&map](const QString& name) {
             return map.FindBookNumber(name.toStdString(), CLMBookMap::allBooks) != 0;
         };
@@ -32,7 +37,8 @@ BookNames readOwnNames(const CLMBookMap& map, const std::string& translation)
         if (title.size() <= longest && name.match(title).hasMatch())
             names.emplace(book, title.toStdString());
     }
-    return english * 2 > int(names.size()) ? BookNames() : names;
+    const bool areNames = names.size() * 2 >= titles.size();
+    return !areNames || english * 2 > int(names.size()) ? BookNames() : names;
 }
 
 /// Lists ask for thousands of references at once. A Bible may be replaced, so nothing is remembered for long.

@@ -343,10 +343,15 @@ QString completedName(const QString& name, const CLMBookMap& map, const std::str
     if (name.size() < leastLength)
         return name;
     std::set<std::uint32_t> fitting;
-    for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
-        const QString letters = lettersOf(QString::fromStdString(book.name));
-        if (letters.startsWith(typed) || letters + u's' == typed)
-            fitting.insert(book.number);
+    for (const auto& [book, title] : lm::BookLookup::current().bookNames(translation))
+        if (lettersOf(title) == typed) // "Jó": five English names begin so
+            fitting.insert(book);
+    if (fitting.empty()) {
+        for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
+            const QString letters = lettersOf(QString::fromStdString(book.name));
+            if (letters.startsWith(typed) || letters + u's' == typed)
+                fitting.insert(book.number);
+        }
     }
     for (const std::string& bible : findBibles(translation))
         if (fitting.empty())

@@ -209,7 +209,7 @@ struct CLMBookMap::Translation {
 private:
     struct Follower {
         std::shared_ptr<const Translation> translation; ///< null when the library has no such Bible
-        const void* bible = nullptr;
+        std::string printing;
         std::chrono::steady_clock::time_point until; ///< then it may have been replaced
     };
 
@@ -292,17 +292,18 @@ const CLMBookMap::Translation* CLMBookMap::Translation::findFollower(const std::
     {
         const std::lock_guard lock(m_followersMutex);
         const auto known = m_followers.find(upperCalled);
-        if (known != m_followers.end() && now > known->second.until && known->second.bible == library->bible(called))
+        if (known != m_followers.end() && now > known->second.until &&
+            known->second.printing == library->printing(called))
             known->second.until = soon;
         if (known != m_followers.end() && now <= known->second.until)
             return known->second.translation ? known->second.translation.get() : this;
     }
     // Outside the lock, since the Bible is opened for it.
+    const std::string printing = library->printing(called);
     const std::shared_ptr<const Translation> learned = follow(called, library->lastVerses(called), map);
-    const void* const bible = library->bible(called);
     const std::lock_guard lock(m_followersMutex);
     m_everFollowed.push_back(learned);
-    m_followers[upperCalled] = {learned, bible, soon};
+    m_followers[upperCalled] = {learned, printing, soon};
     return learned ? learned.get() : this;
 }
 

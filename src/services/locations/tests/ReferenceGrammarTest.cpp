@@ -42,6 +42,12 @@ public:
     {
         if (translation == "LUT")
             return {{4, "4. Mose"}, {43, "Johannes"}, {46, "1. Korinther"}, {62, "1. Johannes"}, {63, "2. Johannes"}};
+        if (translation == "ARA")
+            return {{6, "Josué"}, {18, "Jó"}, {29, "Joel"}, {32, "Jonas"}, {43, "João"}};
+        if (translation == "Outline")
+            return {{1, "Chapter One"}, {1, "Chapter Two"}};
+        if (translation == "Sermons")
+            return {{1, "Beginning"}, {43, "John 1:1, which says the same"}, {45, "What is righteousness?"}};
         return translation == "RV1909" ? std::vector<BookName>{{6, "Josué"},          {22, "Cantar de los Cantares"},
                                                                {25, "Lamentaciones"}, {32, "Jonás"},
                                                                {40, "San Mateo"},     {42, "San Lucas"},
@@ -340,6 +346,11 @@ private slots:
         QCOMPARE(FormatBCVEx(m_map, love.start, true), "1. Korinther 13:4");
         QCOMPARE(FormatBCV(m_map, BCV(46, 13, 4, "KJV")), "1 Corinthians 13:4");
         QCOMPARE(FormatBCV(m_map, BCV(1, 1, 1, "LUT")), "Genesis 1:1"); // which it lacks
+        for (const char* titles : {"Outline", "Sermons"})               // are no names
+            QCOMPARE(FormatBCV(m_map, BCV(1, 1, 1, titles)), "Genesis 1:1");
+        const BCV job(18, 3, 1, "ARA");
+        QCOMPARE(FormatBCV(m_map, job), "Jó 3:1");
+        QCOMPARE(lm::readTypedReferences("Jó 3:1", m_map, "ARA"), std::vector{BCVRange(job, job)});
     }
 
     void oneTypedPlaceMayHaveAComma_data()

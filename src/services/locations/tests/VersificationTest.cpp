@@ -50,7 +50,7 @@ public:
     std::optional<std::string> anchor(lm::BookId, std::int32_t) const override { return {}; }
     std::shared_ptr<CLMBookReference> reference(lm::BookId, std::int32_t) const override { return {}; }
     std::string defaultTranslation() const override { return "KJV"; }
-    const void* bible(const std::string&) const override { return this; }
+    std::string printing(const std::string&) const override { return "first"; }
     std::vector<BCV> lastVerses(const std::string& name) const override
     {
         std::map<std::pair<unsigned, unsigned>, unsigned> chapters;
@@ -73,6 +73,9 @@ public:
                        17, 7, 19, 53, 17, 16, 16, 5, 23, 11, 13, 12, 9, 9, 5, 8, 29, 22, 35, 45, 48, 43, 14, 31, 7, 10,
                        10, 9, 26, 9, 10, 2, 29, 176, 7, 8, 9, 4, 8, 5, 6, 5, 6, 8, 8, 3, 18, 3, 3, 21, 26, 9, 8, 24, 14,
                        10, 8, 12, 15, 21, 10, 11, 9}, 9);
+        } else if (name == "Usual count but for two verses") {
+            count(4, {15}, 12);
+            count(19, {9}, 3);
         } else if (name == "Own count") { // that is nobody else's
             count(43, {60}, 3);
             count(69, {22});
@@ -337,6 +340,8 @@ private slots:
         row("Greek count", "29 2:28", "29 2:28", "29 2:28");
         row("Own count", "43 3:60", "43 3:60", "43 3:60");
         row("Own count", "69 1:22", "69 1:22", "69 1:22");
+        row("Usual count but for two verses", "4 13:2", "4 13:2", "4 13:2");
+        row("Usual count but for two verses", "19 13:2", "19 13:2", "19 13:2");
         row("Usual count", "19 51:3", "19 51:3", "19 51:3");
         row("Nobody's", "19 51:3", "19 51:3", "19 51:3");
     }

@@ -1,6 +1,8 @@
 #include "libraryui/contents/TOCTree.h"
 
 #include "books/user/UserBookStructure.h"
+#include "core/GlobalObjects.h"
+#include "locations/Versification.h"
 #include "userdata/AnnotationStore.h"
 
 #include <QRegularExpression>
@@ -115,9 +117,14 @@ void CLMTOCTree::FillChildren(QTreeWidgetItem* item)
     const QString chapter = item->text(0), book = item->parent() ? item->parent()->text(0) : QString();
     const QString number = !book.isEmpty() && chapter.startsWith(book) ? chapter.sliced(book.size()) : QString();
     static const QRegularExpression verse("( \\d+)(:\\d+)$");
-    for (QTreeWidgetItem* const child : children)
-        if (const auto match = verse.match(child->text(0)); match.hasMatch() && match.captured(1) == number)
+    for (QTreeWidgetItem* const child : children) {
+        const auto match = verse.match(child->text(0));
+        if (!match.hasMatch() || match.captured(1) != number || child->text(0).startsWith(chapter))
+            continue;
+        const std::string name = child->text(0).first(match.capturedStart()).toStdString();
+        if (LM::services().m_bookMap->FindBookNumber(name, CLMBookMap::allBooks)) // not "Justified by faith, Romans"
             child->setText(0, chapter + match.captured(2));
+    }
     item->addChildren(children);
 }
 

@@ -167,13 +167,21 @@ void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
 void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
 {
     const std::vector<BCV> verses = findFreeVerses(*m_book, KeyOf(chapter));
+    const BCV here = m_book->GetReference(KeyOf(chapter))->GetRange().start;
+    if (verses.empty() && LM::services().m_bookMap->GetVerses(here.translation, {here, here}).empty()) {
+        ShowMessageTaskDialog(window(),
+                              tr("This book counts verses as the %1 does, which has them in another chapter. Choose "
+                                 "the one before or behind it.")
+                                  .arg(QString::fromStdString(here.translation)),
+                              tr("%1 has no verses").arg(chapter->text(0)), OkButton, lm::TaskIcon::information);
+        return;
+    }
     if (verses.empty()) {
         ShowMessageTaskDialog(window(), tr("Choose one of them in the contents and write on there."),
                               tr("Each verse of %1 has its item already").arg(chapter->text(0)), OkButton,
                               lm::TaskIcon::information);
         return;
     }
-    const BCV here = m_book->GetReference(KeyOf(chapter))->GetRange().start;
     const BCV wanted = LM::services().m_bookMap->InTranslation(m_verse, here.translation);
     const bool isHere = wanted.b == here.b && wanted.c == here.c;
     CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses, isHere ? wanted.v : 0);

@@ -1,6 +1,7 @@
 #include "libraryui/contents/TOCTree.h"
 
 #include "SmallBook.h"
+#include "shell/tests/SharedServices.h"
 #include "userdata/AnnotationStore.h"
 
 #include <QTemporaryDir>
@@ -15,8 +16,9 @@ constexpr lm::BookId bible{7};
 struct GermanStructure : CLMBookStructure {
     std::vector<Child> GetChildKeys(std::int32_t key) const override
     {
-        const std::vector<Child> levels[] = {
-            {{1, "2. Könige"}}, {{2, "2. Könige 5"}}, {{3, "2 Kings 5:1"}, {4, "2 Kings 15:1"}}};
+        const std::vector<Child> levels[] = {{{1, "2. Könige"}},
+                                             {{2, "2. Könige 5"}},
+                                             {{3, "2 Kings 5:1"}, {4, "2 Kings 15:1"}, {5, "Healed, 2 Kings 5:14"}}};
         return levels[key];
     }
     bool HasKey(std::int32_t key) const override { return key < 3; }
@@ -29,6 +31,9 @@ class TOCTreeTest : public QObject
     Q_OBJECT
 
 private slots:
+    void initTestCase() { makeServices(); }
+    void cleanupTestCase() { LM::CLMGlobalObjects::Release(); }
+
     void followsTheReaderAndTellsNobody_data()
     {
         QTest::addColumn<int>("key");
@@ -60,6 +65,7 @@ private slots:
         tree.SyncToSection(3);
         QCOMPARE(tree.currentItem()->text(0), "2. Könige 5:1");
         QCOMPARE(tree.currentItem()->parent()->child(1)->text(0), "2 Kings 15:1"); // isn't of that chapter
+        QCOMPARE(tree.currentItem()->parent()->child(2)->text(0), "Healed, 2 Kings 5:14"); // somebody called it so
     }
 
     void theReaderChoosesByMouseAndKeys()
