@@ -13,6 +13,8 @@
 #include <QWebEngineProfile>
 #include <QWebEngineSettings>
 
+#include <csignal>
+
 Q_LOGGING_CATEGORY(pageScript, "lanternist.pagescript", QtWarningMsg)
 
 namespace lm
@@ -52,6 +54,13 @@ void HtmlPage::leaveView()
     connect(this, &QWebEnginePage::renderProcessTerminated, this, &QObject::deleteLater);
     // A picture of it may still be on its way, and the engine fails when one arrives for a page that is just going.
     constexpr std::chrono::milliseconds pause(500);
+    // A script of the web that never ends doesn't hear of it, and all other pages of its process would wait for it.
+    constexpr std::chrono::seconds patience(5);
+    if (profile() != QWebEngineProfile::defaultProfile())
+        QTimer::singleShot(patience, this, [this] {
+            if (const qint64 process = renderProcessPid(); process > 0)
+                ::kill(pid_t(process), SIGKILL);
+        });
     runJavaScript("window.prompt = () => null",
                   [this, pause](const QVariant&) { QTimer::singleShot(pause, this, &QObject::deleteLater); });
 }

@@ -471,7 +471,10 @@ void CLMHtmlView::onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus st
         QTimer::singleShot(0, this, [this, hadKeys = hasKeys()] {
             // The engine gives the keys to its new page, also when the reader writes elsewhere.
             setEnabled(hadKeys);
-            LoadAgain();
+            if (url().isEmpty() && !m_target.empty()) // it never came: the process was busy with another page
+                CLMHtmlView::Navigate(m_target);
+            else
+                LoadAgain();
             setEnabled(true);
         });
 }

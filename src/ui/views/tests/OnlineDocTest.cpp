@@ -134,6 +134,26 @@ private slots:
         QTRY_VERIFY(says());
     }
 
+    /// Pages share processes, and one whose script never ends keeps the others waiting.
+    void whoClosesAPageIsRidOfIt()
+    {
+        m_web.page("endless", "<script>while (true);</script>");
+        m_web.page("other", "<title>other</title>harmless");
+        CLMDocBase* const endless = open(ebcWebPages, m_web.address("endless"));
+        QTRY_VERIFY(m_web.requests.join().contains("endless"));
+        QTest::qWait(500);
+        const CLMDocBase* const other = open(ebcWebPages, m_web.address("other"));
+        QTest::qWait(1000);
+        QCOMPARE(FindDocView<CLMHtmlView>(other)->title(), "");
+        // Where no events are awaited, the program would be ending.
+        QEventLoop loop;
+        connect(FindDocView<CLMHtmlView>(other), &QWebEngineView::titleChanged, &loop, &QEventLoop::quit);
+        QTimer::singleShot(15'000, &loop, &QEventLoop::quit);
+        QTimer::singleShot(0, &loop, [&] { m_program->documents().close(endless); });
+        loop.exec();
+        QTRY_COMPARE(FindDocView<CLMHtmlView>(other)->title(), "other");
+    }
+
     void aFeedShowsItsArticles()
     {
         m_web.page("feed", "<rss><channel><title>Light</title>"
@@ -171,6 +191,8 @@ private:
 
 int main(int argc, char** argv)
 {
+    // As when many windows are open.
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--renderer-process-limit=1 " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
     return runTest<OnlineDocTest>(argc, argv);
 }
 #include "OnlineDocTest.moc"
