@@ -16,10 +16,11 @@ let toldPictures = new Map(); // to their numbers
 // The engine puts a list into the paragraph that it makes it of. Once the text is read again, it stands on its own.
 const alignedLists = "p:is([style*=text-align], [align]) > :is(ul, ol)";
 
-const looksTag = "</?(?:a|b|i|u|s|strike|strong|em|sub|sup|font|span)\\b[^<>]*>";
-const firmBlank = new RegExp(`&nbsp;(?<=[^\\s>;](?:${looksTag})*&nbsp;)(?=(?:${looksTag})*[\\p{L}("'“‘])`, "gu");
+const startOfWord = `[\\p{L}("'“‘]`;
+const firmBlank = new RegExp(`&nbsp;(?<=[^\\s>;]</a>&nbsp;)(?=${startOfWord})`
+    + `|&nbsp;(?<=[\\p{L}.,:]&nbsp;)(?=(?:<(?:a|b|i|u|font|span)\\b[^<>]*>)+${startOfWord})`, "gu");
 
-/** Behind a link, and where words were pasted, the engine puts in blanks at which no line is broken. */
+/** Behind a link, and before pasted words, the engine puts in blanks at which no line is broken. In "10 km" it is meant. */
 function loosenBlanks(html) {
     return html.replace(firmBlank, " ");
 }
@@ -411,6 +412,8 @@ function forgetChanges() {
 function showEditorText(html, pictures, formers = []) {
     const returnToPlace = holdReadersPlace();
     forgetChanges();
+    typedLetters = -1;
+    releasedReference = "";
     dividedLists = [];
     versions = [...formers, html];
     version = formers.length;
@@ -465,6 +468,8 @@ function startEditing(editable, html, pictures) {
 // ---- References
 
 const linkedReferences = new Map(); // what they say, and how far behind them the reader was
+const longestReference = 100;
+let releasedReference = ""; // plain text while words are put before it
 
 // "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
 // "Joh 3,35-4," goes on, too.
@@ -489,8 +494,7 @@ function linkTypedReference(lineEnd = "") {
     if (node?.nodeType !== Node.TEXT_NODE || node.parentElement.closest("a[href]"))
         return;
     countAsNamed(node, caret);
-    const longest = 100;
-    const before = Math.max(0, caret - longest);
+    const before = Math.max(0, caret - longestReference);
     const typed = node.data.slice(before, caret);
     const behindCaret = node.data.slice(caret) + (node.nextSibling?.data?.[0] ?? "");
     const rest = /\d$/.test(typed) && behindCaret.match(restOfReference)?.[0];
@@ -513,27 +517,30 @@ function linkTypedReference(lineEnd = "") {
         forgottenLooks = chosen; // in the next line
     }
     linkedReferences.set(text.slice(found.start, found.end), Math.max(0, gap));
+    releasedReference = "";
 }
 
 /** One that ends what was written is finished by leaving it. */
 function linkLastReference() {
-    if (typedLetters < 0 || !document.getSelection().isCollapsed || getTextBehindCaret())
+    if (typedLetters < 0 || !isReaderIn(editedText) || !document.getSelection().isCollapsed || getTextBehindCaret())
         return;
     linkTypedReference("\n");
     forgottenLooks = [];
 }
 
-/** It was plain text while words were put before it. */
+/** Words before it may have made another one of it, such as "1 John 4:8". */
 function linkNextReference() {
     const selection = document.getSelection();
     const { focusNode: node, focusOffset: caret } = selection;
-    if (!/\s/.test(node?.data?.[caret - 1] ?? ""))
+    const text = releasedReference;
+    if (!text || !/\s/.test(node?.data?.[caret - 1] ?? "") || node.parentElement.closest("a[href]"))
         return;
     const [next, start] = caret < node.length ? [node, caret] : [node.nextSibling, 0];
-    const text = [...linkedReferences.keys()].find(text => next?.data?.startsWith(text, start));
-    const found = text && external.LinkReferenceAtCaret(text + " ");
-    if (!found || found.start > 0 || found.end < text.length)
+    const typed = node.data.slice(Math.max(0, caret - longestReference), caret);
+    const found = next?.data?.startsWith(text, start) && external.LinkReferenceAtCaret(`${typed}${text} `);
+    if (found?.start !== typed.length || found.end !== typed.length + text.length)
         return;
+    releasedReference = "";
     selection.setBaseAndExtent(next, start, next, start + text.length);
     document.execCommand("createLink", false, found.url);
     const before = selection.anchorNode.parentElement.closest("a").previousSibling;
@@ -567,6 +574,7 @@ function releaseReference(event) {
     document.execCommand("unlink");
     selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     linkedReferences.set(text, 0);
+    releasedReference = text;
 }
 
 /** Undoing the link selects its words, and the next letter would replace them. */
@@ -757,31 +765,59 @@ function beginListsAtNumbers(page) {
     }
 }
 
-/** Some word processors write lists as paragraphs, with signs and numbers in front that they would leave out themselves. */
+const bulletSign = /^([^\p{L}\p{N}]|[lnoquvØàèü])$/u; // some are letters of a font of signs
+const countingLetters = {
+    a: [..."abcdefghijklmnopqrstuvwxyz"],
+    i: "i ii iii iv v vi vii viii ix x xi xii xiii xiv xv xvi xvii xviii xix xx".split(" "),
+};
+
+/** The type of list that shows this sign, and its number there; null when none does. Letters count on from "a" or "i". */
+function readListSign(sign, lettersBefore) {
+    if (bulletSign.test(sign))
+        return { type: "" };
+    const [, digits, letters] = sign.match(/^(?:(\d+)|([a-z]+))[.)]$/i) ?? [];
+    if (digits)
+        return { type: "1", number: Number(digits) };
+    const type = lettersBefore ?? letters?.match(/^[ai]$/i)?.[0];
+    const number = type && countingLetters[type.toLowerCase()].indexOf(letters?.toLowerCase()) + 1;
+    return number ? { type, number } : null;
+}
+
+/**
+ * Some word processors write lists as paragraphs, with signs and numbers in front that they would leave out themselves.
+ * Those that no list would show stay as they are, such as "2.1".
+ */
 function makeListsOfParagraphs(page) {
     let lists = []; // the outermost first
+    const firstLetters = new Map();
     for (const line of page.querySelectorAll("p[style*='mso-list:' i]")) {
         const [, name, digits] = line.getAttribute("style").match(/mso-list:\s*(\S+)\s+level(\d+)/i) ?? [];
         const level = Number(digits);
         let sign = line.querySelector("[style*='mso-list:Ignore' i]");
-        if (!level || !sign)
+        const place = `${name} ${level}`;
+        const found = level && sign && readListSign(sign.textContent.trim(), firstLetters.get(place));
+        if (!found)
             continue;
+        const { type, number } = found;
+        if (/[ai]/i.test(type))
+            firstLetters.set(place, type);
         if (line.previousElementSibling !== lists[0]?.list)
             lists = [];
-        while (lists.at(-1)?.level > level || (lists.at(-1)?.level === level && lists.at(-1).name !== name))
+        const goesOn = last => last.name === name && last.type === type
+            && (!number || number === last.list.start + last.list.childElementCount);
+        while (lists.at(-1)?.level > level || (lists.at(-1)?.level === level && !goesOn(lists.at(-1))))
             lists.pop();
         if (lists.at(-1)?.level !== level) {
-            const [, number, letter] = sign.textContent.match(/^\s*\(?(?:(\d+)|([a-z]+))[.)]/i) ?? [];
-            const list = page.createElement(number || letter ? "ol" : "ul");
+            const list = page.createElement(number ? "ol" : "ul");
             if (number > 1)
                 list.start = number;
-            if (letter)
-                list.type = letter[0];
+            if (/[ai]/i.test(type))
+                list.type = type;
             if (lists.length > 0)
                 lists.at(-1).list.lastElementChild.append(list);
             else
                 line.before(list);
-            lists.push({ list, name, level });
+            lists.push({ list, name, level, type });
         }
         while (sign.parentNode !== line && sign.parentNode.textContent === sign.textContent)
             sign = sign.parentNode;
@@ -1127,6 +1163,8 @@ function moveWithinJoinedLine(event) {
     showCaret();
 }
 
+const mostInTable = 1000; // the engine's time grows as above
+
 /** Puts another one below the last, of the same looks. Answers the table, which is a new one, so that all can be undone. */
 function addRow(table) {
     const copy = table.cloneNode(true);
@@ -1142,13 +1180,13 @@ function addRow(table) {
     }
     last.after(row);
     const place = [...editedText.querySelectorAll("table")].indexOf(table);
-    const next = table.nextElementSibling;
-    const emptyLine = next && !next.textContent && !next.querySelector("img") ? next.outerHTML : ""; // the engine takes it along
+    const next = table.nextSibling;
+    const isEmptyLine = next?.matches?.("p, div, hr, br") && !next.textContent && !next.querySelector("img, hr, table");
     const old = document.createRange();
     old.selectNode(table);
     document.getSelection().removeAllRanges();
     document.getSelection().addRange(old);
-    document.execCommand("insertHTML", false, copy.outerHTML + emptyLine);
+    document.execCommand("insertHTML", false, copy.outerHTML + (isEmptyLine ? next.outerHTML : "")); // it takes that along
     return editedText.querySelectorAll("table")[place];
 }
 
@@ -1156,7 +1194,8 @@ function addRow(table) {
 function goToNextCell(cell, step) {
     const table = cell.closest("table");
     const cells = [...table.querySelectorAll("td, th")];
-    const next = cells[cells.indexOf(cell) + step] ?? (step > 0 && [...addRow(table).rows].at(-1).cells[0]);
+    const canGrow = step > 0 && table.querySelectorAll("*").length < mostInTable;
+    const next = cells[cells.indexOf(cell) + step] ?? (canGrow && [...addRow(table).rows].at(-1).cells[0]);
     if (!next)
         return false;
     document.getSelection().selectAllChildren(next);

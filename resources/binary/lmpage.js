@@ -591,8 +591,8 @@ function keepPlaceInReading() {
 }
 
 /** A reading has neither verses nor marks, but a place that the reader comes back to. */
-function beginReading(place) {
-    isOwnText = true;
+function beginReading(place, isOwn = false) {
+    isOwnText = isOwn;
     readingPlace = place;
     window.keepReadingPlace = keepPlaceInReading;
     watchReadingPlace();
@@ -1061,10 +1061,18 @@ function layOutForPaper(title) {
     const text = getTextElement();
     const getPath = element => element === text ? (text === document.body ? "body" : "#BookView")
         : `${getPath(element.parentNode)} > :nth-child(${[...element.parentNode.children].indexOf(element) + 1})`;
-    const headings = new Set([...text.querySelectorAll("p, div")]
-        .filter(block => !block.querySelector("p, div, li, table") && isHeading(block)));
-    const rules = [...headings].map(heading => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; `
-        + `padding-bottom: 1px; ${headings.has(heading.nextElementSibling) ? "--room: 160px; " : ""}}`);
+    const headings = [...text.querySelectorAll("p, div")]
+        .filter(block => !block.querySelector("p, div, li, table") && isHeading(block));
+    const behind = document.createRange();
+    behind.selectNodeContents(text);
+    while (headings.length > 0) { // what ends the text is no heading, and needs no room below
+        behind.setStartAfter(headings.at(-1));
+        if (behind.toString().trim() || behind.cloneContents().querySelector("img, hr"))
+            break;
+        behind.setEndBefore(headings.pop());
+    }
+    const rules = headings.map((heading, i) => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; `
+        + `padding-bottom: 1px; ${heading.nextElementSibling === headings[i + 1] ? "--room: 160px; " : ""}}`);
     headingsOnPaper.replaceSync(`@media print { ${rules.join(" ")} }`);
 }
 
@@ -1266,7 +1274,8 @@ function takePlaceAlong(event) {
         return;
     if (["PageUp", "PageDown", " "].includes(event.key)) // what he types next doesn't replace words that he has left
         selection.collapseToEnd();
-    if (!unit || (event.ctrlKey && unit === "line"))
+    const isStep = event.ctrlKey && !event.shiftKey && unit === "character" && !isOwnText; // see beginSelection()
+    if (!unit || isStep || (event.ctrlKey && unit === "line"))
         return;
     if (event.shiftKey && !selection.isCollapsed) // the engine goes on from there
         return;

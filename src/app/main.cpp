@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QImageReader>
 #include <QLoggingCategory>
 
 #include <cstdio>
@@ -118,6 +119,8 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("Lanternist"));
     QApplication::setQuitOnLastWindowClosed(false);
+    constexpr int mostMegabytes = 512; // of a sheet that was scanned with 600 dpi
+    QImageReader::setAllocationLimit(mostMegabytes);
     const bool isAutomation = QCoreApplication::arguments().contains(automationSwitch);
     return CLMApp().Run(instance, readArguments(), isAutomation ? CLMApp::Mode::automation : CLMApp::Mode::window);
 }

@@ -44,7 +44,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     });
     connect(m_page, &CLMView::loadFinished, this, [this] {
         m_page->CallPageScript("keepInSight");
-        m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace())});
+        m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace()), true});
         // Only the contents show what an item is called, and readers may not see them.
         const QString item = GetPaperTitle();
         m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
@@ -264,7 +264,7 @@ void CLMUserBookDoc::ShowWord(std::int32_t number)
     const std::string place =
         std::to_string(before + 1) + ",100"; // pages count from 1; some lines above it are in sight
     m_page->SetReadingPlace(place);
-    m_page->CallPageScript("beginReading", {QString::fromStdString(place)}); // where the page is there already
+    m_page->CallPageScript("beginReading", {QString::fromStdString(place), true}); // where the page is there already
 }
 
 /// A text that is being written stays as it is, with all that can be undone.

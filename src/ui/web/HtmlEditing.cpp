@@ -10,7 +10,6 @@
 #include <QEventLoop>
 #include <QFile>
 #include <QGuiApplication>
-#include <QImageReader>
 #include <QInputMethod>
 #include <QJsonDocument>
 #include <QKeyEvent>
@@ -122,10 +121,10 @@ bool changesText(const QKeyEvent& key)
            std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
 }
 
-/// At the end of a text in which he has no place yet, as letters do.
-bool goesOnWriting(const QKeyEvent& key)
+/// At the end of a text in which he has no place yet, as letters do. Return means no words that he has only marked.
+bool goesOnWriting(const QKeyEvent& key, bool hasSelection)
 {
-    return key.matches(QKeySequence::InsertParagraphSeparator) || key.matches(QKeySequence::Paste) ||
+    return (key.matches(QKeySequence::InsertParagraphSeparator) && !hasSelection) || key.matches(QKeySequence::Paste) ||
            key.matches(QKeySequence::Undo);
 }
 
@@ -135,8 +134,6 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
     : QObject(&view)
     , m_view(view)
 {
-    constexpr int mostMegabytes = 512; // of a sheet that was scanned with 600 dpi
-    QImageReader::setAllocationLimit(mostMegabytes);
     s_all.push_back(this);
     connect(&view, &QWebEngineView::loadStarted, this, [this] {
         m_hasPlace = m_isOnLink = false;
@@ -416,7 +413,8 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     const QEvent::Type type = event->type();
     if (!object->isWidgetType() && type != QEvent::InputMethod && type != QEvent::InputMethodQuery)
         return false;
-    if (type == QEvent::ChildAdded)
+    // When it is polished, others have it, too. Keys that wait here mustn't reach them twice.
+    if (type == QEvent::ChildAdded || type == QEvent::ChildPolished)
         static_cast<QChildEvent*>(event)->child()->installEventFilter(this);
     const bool isKey = type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
     const bool isMouse = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
@@ -509,7 +507,7 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         m_isAfterBlank = m_hasPlace || !isScrolling || seen + 1 >= height; // there is none left
         return false;
     }
-    if (!isLetter(key) && !(m_hasPlace ? changesText(key) : !m_isOnLink && goesOnWriting(key)))
+    if (!isLetter(key) && !(m_hasPlace ? changesText(key) : !m_isOnLink && goesOnWriting(key, m_view.hasSelection())))
         return false;
     emit writingWanted();
     if (m_isOn && isAfterBlank && isLetter(key))

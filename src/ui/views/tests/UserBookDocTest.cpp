@@ -309,6 +309,15 @@ private slots:
         }
     }
 
+    void aReferenceIsFinishedByLeavingTheText()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "See John 3:16");
+        waitUntil(*m_window, "document.hasFocus()");
+        QApplication::focusWidget()->clearFocus();
+        waitUntil(*m_window, "getTextElement().querySelector('a')?.textContent === 'John 3:16'");
+    }
+
     /// The page waits for nothing meanwhile.
     void whoWritesAddsTheNextItemByAKey()
     {

@@ -24,6 +24,9 @@ private slots:
     void linksATypedReference();
     void linksAReferenceThatEndsItsLine();
     void linksAReferenceThatIsLeftAndGetsWordsBefore();
+    void firmBlanksThatAreMeantStay();
+    void keysThatWaitEnlargeThePageOnce();
+    void returnTakesNoWordsThatAreOnlyMarked();
     void anotherTextTakesThePlaceOfThisOne();
     void noTextLeadsItsPageAway();
     void undoingStaysInItsText();
@@ -200,19 +203,64 @@ void HtmlEditingTest::linksAReferenceThatEndsItsLine()
 void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
 {
     m_view->m_findReference = [](const QString& typed) -> std::optional<lm::TypedReference> {
-        const int start = int(typed.indexOf("John 3:16"));
-        return start < 0 ? std::nullopt
-                         : std::optional(lm::TypedReference{.start = start, .end = start + 9, .url = "lm://bcv/x"});
+        static const QRegularExpression reference("(1 )?John 3:16");
+        const QRegularExpressionMatch found = reference.match(typed);
+        const int start = int(found.capturedStart()), end = int(found.capturedEnd());
+        return found.hasMatch() ? std::optional(lm::TypedReference{.start = start, .end = end, .url = "lm://bcv/x"})
+                                : std::nullopt;
     };
     QWidget* const page = m_view->focusProxy();
     QTest::keyClicks(page, "John 3:16");
     QTRY_COMPARE(html(), "<p id=\"first\">John 3:16</p>");
-    evaluate(*m_view, "getTextElement().dispatchEvent(new Event('blur'))");
+    const QString leave = "getTextElement().dispatchEvent(new Event('blur'))"; // no window is active here
+    evaluate(*m_view, leave);
     const QString link = "<a href=\"lm://bcv/x\">John 3:16</a></p>";
     QTRY_COMPARE(html(), "<p id=\"first\">" + link);
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').firstChild, 0)");
     QTest::keyClicks(page, "see also ");
     QTRY_COMPARE(html(), "<p id=\"first\">see also " + link);
+    QTest::keyClicks(page, "1 ");
+    QTRY_COMPARE(html(), "<p id=\"first\">see also 1 John 3:16</p>"); // another book
+
+    // Nobody has written in what is shown next.
+    m_editing->ShowText("<p>John 3:16</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, leave);
+    QCOMPARE(html(), "<p>John 3:16</p>");
+}
+
+void HtmlEditingTest::firmBlanksThatAreMeantStay()
+{
+    const QString text = "<p>10&nbsp;km, <b>16</b>&nbsp;Car, «&nbsp;Dieu&nbsp;!&nbsp;»%1</p>";
+    m_editing->ShowText(text.arg(""));
+    QVERIFY(settle());
+    QTest::keyClicks(m_view->focusProxy(), "x");
+    QTRY_COMPARE(html(), text.arg("x"));
+}
+
+void HtmlEditingTest::keysThatWaitEnlargeThePageOnce()
+{
+    QSignalSpy started(m_view.get(), &QWebEngineView::loadStarted);
+    m_view->Reload();
+    QVERIFY(!started.isEmpty() || started.wait());
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Plus, Qt::ControlModifier);
+    QVERIFY(settle());
+    QCOMPARE(m_view->zoomFactor(), 1.1);
+}
+
+void HtmlEditingTest::returnTakesNoWordsThatAreOnlyMarked()
+{
+    m_editing->SetDesignMode(false);
+    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + "<p id=first>Peace</p>" + MakeHtmlPageTail()->bytes()));
+    const QSignalSpy wanted(m_editing, &HtmlEditing::writingWanted);
+    evaluate(*m_view, "document.getSelection().selectAllChildren(first)");
+    QTRY_VERIFY(m_view->hasSelection());
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+    QCOMPARE(wanted.count(), 0);
+    evaluate(*m_view, "document.getSelection().removeAllRanges()");
+    QTRY_VERIFY(!m_view->hasSelection());
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+    QCOMPARE(wanted.count(), 1);
 }
 
 void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
@@ -898,7 +946,7 @@ void HtmlEditingTest::undoingTakesTheLastWords()
     QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
 
     // Nor does it take those of before the reader was elsewhere.
-    evaluate(*m_view, "getTextElement().dispatchEvent(new Event('blur')), getTextElement().focus()");
+    evaluate(*m_view, "getTextElement().blur(), getTextElement().focus()");
     QTest::keyClicks(m_view->focusProxy(), "xx");
     m_editing->Execute("undo");
     QTRY_COMPARE(html().replace("&nbsp;", " "), start + end);
@@ -926,7 +974,7 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     m_editing->ShowText(before);
     QVERIFY(settle());
     // Three clicks choose a line with its end.
-    evaluate(*m_view, "getTextElement().dispatchEvent(new Event('blur')), getTextElement().focus(), (([line, next]) => "
+    evaluate(*m_view, "getTextElement().blur(), getTextElement().focus(), (([line, next]) => "
                       "document.getSelection().setBaseAndExtent(line.firstChild, 0, next, 0))"
                       "(document.querySelectorAll('p'))");
     QTest::keyClicks(m_view->focusProxy(), "xyz");
@@ -1038,6 +1086,16 @@ void HtmlEditingTest::tabLeadsFromCellToCell()
     for (int i = 0; i < 3; ++i) // both letters, and the row
         m_editing->Execute("undo");
     QTRY_COMPARE(html(), rows.arg("B") + "</tbody></table><p><br></p>");
+
+    // What stands behind the table stays as it is.
+    for (const QString behind : {"<hr><p>End</p>", "more<p><br></p>", "<p><img width=\"9\"></p>", ""}) {
+        const QString table = "<table><tbody><tr><td>one</td></tr>%1</tbody></table>";
+        m_editing->ShowText(table.arg("") + behind);
+        QVERIFY(settle());
+        evaluate(*m_view, "document.getSelection().collapse(document.querySelector('td').firstChild, 1)");
+        QTest::keyClick(page, Qt::Key_Tab);
+        QTRY_COMPARE(html(), table.arg("<tr><td><br></td></tr>") + behind);
+    }
 }
 
 void HtmlEditingTest::boldWordsAreUndoneByThemselves()

@@ -454,12 +454,18 @@ void PageOutputTest::longAddressesGoOnInTheNextLine()
 void PageOutputTest::anEmptyLastLineNeedsNoSheet()
 {
     CLMHtmlView view;
-    const std::string full = "<div><img width=10 height=700></div><div><img width=10 height=290></div>";
-    QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text>" + full + "<div><br></div></div>")->bytes()));
-    evaluate(view, "layOutForPaper('')");
-    const QPageLayout paper(QPageSize(QPageSize::A4), QPageLayout::Portrait, {15, 15, 15, 15}, QPageLayout::Millimeter);
-    const auto ask = [&](const auto& take) { view.page()->printToPdf(take, paper); };
-    QCOMPARE(waitForAnswer<QByteArray>(ask).value_or(QByteArray()).count("/Type /Page\n"), 1);
+    const std::string full = "<div><img width=10 height=700></div><div><img width=10 height=%1></div>";
+    // Nor does a bold one need room below it for a text.
+    for (const auto& [height, last] :
+         {std::pair("290", "<div><br></div>"), std::pair("250", "<div><b>End</b></div>")}) {
+        const std::string text = std::string(full).replace(full.find("%1"), 2, height) + last;
+        QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text>" + text + "</div>")->bytes()));
+        evaluate(view, "layOutForPaper('')");
+        const QPageLayout paper(QPageSize(QPageSize::A4), QPageLayout::Portrait, {15, 15, 15, 15},
+                                QPageLayout::Millimeter);
+        const auto ask = [&](const auto& take) { view.page()->printToPdf(take, paper); };
+        QCOMPARE(waitForAnswer<QByteArray>(ask).value_or(QByteArray()).count("/Type /Page\n"), 1);
+    }
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()

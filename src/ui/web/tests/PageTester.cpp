@@ -51,7 +51,9 @@ bool goOn(CLMHtmlView& view, const std::string& url)
 
 QVariant evaluate(CLMHtmlView& view, const QString& script)
 {
-    const auto answer = waitForAnswer<QVariant>([&](const auto& take) { view.page()->runJavaScript(script, take); });
+    constexpr int patience = 30000; // thousands of lines take a busy machine long
+    const auto ask = [&](const auto& take) { view.page()->runJavaScript(script, take); };
+    const auto answer = waitForAnswer<QVariant>(ask, patience);
     return answer.value_or(QVariant("no answer"));
 }
 

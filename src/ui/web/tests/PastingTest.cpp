@@ -4,6 +4,7 @@
 
 #include <QClipboard>
 #include <QImage>
+#include <QImageReader>
 #include <QMimeData>
 #include <QPushButton>
 #include <QRandomGenerator>
@@ -86,6 +87,19 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("lists that a word processor writes as paragraphs", qPrintable(paragraphs),
         qPrintable(QString("<ul>%1A<ul>%1B</li></ul></li>%1C</li></ul><ol start=\"3\">%1D</li>%1E</li></ol><p>F</p>")
                        .arg("<li style=\"margin: 0px;\">")));
+    const QString outline = item("l0 level1", "I.", "A") + "<p>B</p>" + item("l0 level1", "II.", "C") +
+                            item("l0 level2", "a)", "D") + item("l0 level1", "III.", "E") +
+                            item("l1 level1", "2.", "F") + item("l1 level1", "5.", "G");
+    row("an outline with text between its points", qPrintable(outline),
+        qPrintable(
+            QString(
+                "<ol type=\"I\">%1A</li></ol><p>B</p><ol start=\"2\" type=\"I\">%1C<ol type=\"a\">%1D</li></ol></li>"
+                "%1E</li></ol><ol start=\"2\">%1F</li></ol><ol start=\"5\">%1G</li></ol>")
+                .arg("<li style=\"margin: 0px;\">")));
+    for (const char* const sign : {"2.1", "Step 1:", "1:", "א.", "B."})
+        row(qPrintable(QString("a sign that no list has: ") + sign), qPrintable(item("l0 level1", sign, "A")),
+            qPrintable(QString("<p style=\"margin-left:36pt;text-indent:-18pt;mso-list:l0 level1 lfo1\">%1&nbsp; A</p>")
+                           .arg(sign)));
     row("numbers set by hand", "<ol start=3><li>A</li><li value=4>B</li><li value=7>C</li><li>D</li></ol><p>E</p>",
         "<ol start=\"3\"><li>A</li><li>B</li></ol><ol start=\"7\"><li>C</li><li>D</li></ol><p>E</p>");
     row("larger letters in a line",
@@ -159,6 +173,7 @@ void PastingTest::thousandsOfLevelsArePastedAsSome()
 void PastingTest::aLongLineIsPastedAndUndone()
 {
     m_editing->Execute("insertHTML", "And " + QString("<b>God</b> said ").repeated(5000));
+    QVERIFY(settle()); // on a busy machine, the letter would come first
     type("x");
     QCOMPARE(html().count("<b>God</b> said"), 5000);
     QVERIFY(html().endsWith("said x</a></p>"));
@@ -515,6 +530,7 @@ void PastingTest::photosOfACameraFitIntoTheText()
     QCOMPARE(taken.size(), QSize(1600, 1200));
 
     // A sheet scanned with 600 dpi is small as a file.
+    QImageReader::setAllocationLimit(512); // as at the program's start
     const QString sheet = folder.filePath("a.png");
     QImage white(4960, 7016, QImage::Format_RGB32);
     white.fill(Qt::white);
