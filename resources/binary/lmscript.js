@@ -201,10 +201,8 @@ function isMarkerInSight() {
 /** The wheel takes the marker along also while he writes about a verse. He reads on from there, if he still sees it. */
 function leadMarkerBack(name) {
     const verse = findAnchor(name);
-    const isSeen = verse >= 0 && isInSight(getTop(anchors[verse]) - window.scrollY);
-    if (isSeen)
+    if (verse >= 0 && isInSight(getTop(anchors[verse]) - window.scrollY))
         moveMarker(verse);
-    return isSeen;
 }
 
 let backFrom = -1; // how far down the page was when a key led back, with the marker at the first verse in sight

@@ -14,10 +14,7 @@ using namespace lm;
 
 void CLMBookDoc::AddNoteCommands()
 {
-    // In the one that he sees, if he sees one.
-    const auto writeNote = [this] {
-        WriteNote(m_window->AreNotesInSight() ? m_view->GetSection() : m_view->GetClickedSection());
-    };
+    const auto writeNote = [this] { WriteNote(GetPage() == m_view ? m_view->GetClickedSection() : m_view->GetSection()); };
     AddCommand(addNoteCommand, {writeNote});
     AddCommand(noteBarCommand, {.run =
                                     [this, writeNote] {
@@ -48,7 +45,13 @@ void CLMBookDoc::FollowNotes()
         if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || m_window->IsNoteBegun()))
             follow();
     });
-    const auto readOn = [this, notes, follow] { m_view->LeadBack(notes->GetLocation()->GetSection(), follow); };
+    // Where he has scrolled on while he wrote, the note that he has begun stays until he goes to another verse.
+    const auto readOn = [this, notes, follow] {
+        if (notes->IsBegun())
+            m_view->LeadBack(notes->GetLocation()->GetSection());
+        else
+            follow();
+    };
     connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, [this, readOn] {
         if (!m_window->IsNoteBegun())
             readOn();

@@ -384,15 +384,11 @@ void CLMView::AnchorChanged(const std::string& anchor)
     SetSection(*key);
 }
 
-void CLMView::LeadBack(std::int32_t section, std::function<void()> stay)
+void CLMView::LeadBack(std::int32_t section)
 {
-    if (section == m_section || m_structure->GetPageRange(section) != m_structure->GetPageRange(m_section))
-        return stay();
-    CallPageScript("leadMarkerBack", {QString::fromStdString(m_structure->GetAnchor(section))},
-                   [stay = std::move(stay)](const QVariant& isBack) {
-                       if (!isBack.toBool())
-                           stay();
-                   });
+    m_clicked.reset();
+    if (section != m_section && m_structure->GetPageRange(section) == m_structure->GetPageRange(m_section))
+        CallPageScript("leadMarkerBack", {QString::fromStdString(m_structure->GetAnchor(section))});
 }
 
 void CLMView::VerseClicked(const std::string& anchor)

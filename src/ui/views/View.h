@@ -107,8 +107,8 @@ public:
     bool DeleteNote(std::int32_t id) override;
     void EditNote(std::int32_t id) override;
 
-    /// To a section that he had before scrolling. Where it can't be seen any longer, he stays, and `stay` is called.
-    void LeadBack(std::int32_t section, std::function<void()> stay);
+    /// To a section that the reader had before scrolling, if he still sees it.
+    void LeadBack(std::int32_t section);
     /// The section changes since the reader scrolled, and not since he went to another.
     bool IsScrolling() const { return m_isScrolling; }
 

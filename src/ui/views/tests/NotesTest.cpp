@@ -98,8 +98,14 @@ private slots:
         QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:17");
         m_program->commands().run(lm::addNoteCommand);
         QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        // He goes on with it also when it is out of sight by then.
+        const std::shared_ptr<CLMBookLocation> place = bible->GetLocation();
         write(*bible, " first");
-        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved first"), patience);
+        askPage(*bible, "{ window.scrollTo(0, document.body.scrollHeight); moveMarker(findVerse(anchors.length - 1, -1)); }");
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:36");
+        m_program->commands().run(lm::addNoteCommand);
+        write(*bible, " and last");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*place).contains("Loved first and last"), patience);
     }
 
     void aNewNoteIsAboutTheVerseThatWasClicked()
@@ -112,9 +118,11 @@ private slots:
         QCOMPARE(bible->GetLocation()->GetSection(), section);
         m_program->commands().run(lm::addNoteCommand);
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3:18");
-        // The next one is where he sees it.
-        QVERIFY(QuickFind("John 3:16"));
-        askPage(*bible, "external.VerseClicked(getAnchorName(last + 2))");
+        // So is the next one, also with this one in sight.
+        write(*bible, "Condemned");
+        m_program->commands().run(lm::addNoteCommand);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:18");
+        askPage(*bible, "external.VerseClicked(getAnchorName(last - 2))");
         m_program->commands().run(lm::addNoteCommand);
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
     }
