@@ -435,6 +435,22 @@ function showEditorText(html, pictures, formers = []) {
     tellEditorState();
 }
 
+/** He sees what he has taken back: the caret stands there. */
+function goToDifference(before) {
+    const now = editedText.textContent;
+    const shorter = Math.min(now.length, before.length);
+    let same = 0; // letters at the end
+    while (same < shorter && now.at(-1 - same) === before.at(-1 - same))
+        same++;
+    let rest = now.length - same;
+    const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
+    while (now !== before && texts.nextNode()) {
+        if (rest <= texts.currentNode.length)
+            return document.getSelection().collapse(texts.currentNode, rest);
+        rest -= texts.currentNode.length;
+    }
+}
+
 /** Where the engine knows nothing, as the reader has been elsewhere since. */
 function showOtherText(name) {
     const next = getOtherText(name);
@@ -449,7 +465,9 @@ function showOtherText(name) {
     all[version] = editedText.innerHTML;
     const place = version + steps[name];
     const known = toldText;
+    const before = editedText.textContent;
     showEditorText(next, versionPictures);
+    goToDifference(before);
     [versions, version, toldText, isTold] = [all, place, known, false];
     external.TouchEditorText();
     showCaret();

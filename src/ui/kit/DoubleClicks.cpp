@@ -2,11 +2,26 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QWindow>
 
+#include <utility>
+
 namespace lm
 {
+
+namespace
+{
+
+bool isOfRightButton(const QEvent& event)
+{
+    return (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick ||
+            event.type() == QEvent::MouseButtonRelease) &&
+           static_cast<const QMouseEvent&>(event).button() == Qt::RightButton;
+}
+
+} // namespace
 
 DoubleClicks::DoubleClicks(QObject* parent)
     : QObject(parent)
@@ -37,6 +52,12 @@ bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event)
         m_seen.erase(receiver);
     else if (event->type() == QEvent::Paint && !m_seen.contains(receiver))
         m_seen[receiver].start();
+    if (auto* const menu = qobject_cast<QMenu*>(receiver); menu && isOfRightButton(*event)) {
+        if (event->type() != QEvent::MouseButtonRelease)
+            m_pressed = menu;
+        else
+            return std::exchange(m_pressed, nullptr) != menu;
+    }
     if (!receiver->isWindowType())
         return false;
     if (event->type() == QEvent::KeyPress) { // what it has brought is what he clicks now

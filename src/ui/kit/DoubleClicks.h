@@ -12,8 +12,8 @@ namespace lm
 
 /// For readers who double-click everything: the second half of a double click is lost on what the first half has
 /// brought under the pointer, and neither closes a menu nor switches back what the first has opened or switched. Who
-/// clicks again because the answer takes a while doesn't hit either what has only just appeared there. A key between two
-/// clicks parts them.
+/// clicks again because the answer takes a while doesn't hit either what has only just appeared there. A key between
+/// two clicks parts them. Nor does a menu take the end of the right click that opened it, where a hand trembles.
 class DoubleClicks : public QObject
 {
     Q_OBJECT
@@ -42,7 +42,8 @@ private:
     std::unordered_map<const QObject*, QElapsedTimer> m_seen; ///< since a widget was first painted
     Hit m_first;
     Hit m_second;
-    bool m_isEarly = false; ///< the second was lost
+    bool m_isEarly = false;      ///< the second was lost
+    QPointer<QWidget> m_pressed; ///< the menu in which the right button went down; null for any other place
 };
 
 } // namespace lm

@@ -23,6 +23,8 @@ namespace
 constexpr int clickTime = 100;
 /// Within this time the window that had the keys before the ribbon has them again, in milliseconds.
 constexpr int leavingTime = 300;
+/// Until the system has put a window that was maximised to its place.
+constexpr int placingTime = 300;
 
 /// The active one, with its window, also when the keys are in another one. A message goes first, and what a dialog has
 /// opened.
@@ -251,8 +253,17 @@ void FocusKeeper::uncover(const QWidget* focus)
     if (!focus || focus->window() != &m_window)
         return;
     for (QDockWidget* const dock : floatingDocks(m_window))
-        if (dock->isMaximized() && dock->geometry().contains(m_window.geometry().center()))
+        if (dock->isMaximized() && dock->geometry().contains(m_window.geometry().center())) {
             dock->showNormal();
+            // The system remembers its place on a screen that may be gone.
+            QTimer::singleShot(placingTime, &m_window, [this] { gatherFloatingDocks(m_window); });
+        }
+}
+
+void FocusKeeper::takeScreens()
+{
+    uncover(QApplication::focusWidget());
+    gatherFloatingDocks(m_window);
 }
 
 void FocusKeeper::follow(const QWidget* focus)

@@ -51,6 +51,9 @@ public:
     /// The document that has the keys is the active one. Panes leave it as it is.
     void follow(const QWidget* focus);
 
+    /// A screen has gone, and the system has moved what was on it.
+    void takeScreens();
+
     /// See MainWindow::leaveRibbon().
     void leaveRibbon();
     /// He goes on there when he leaves the ribbon.

@@ -93,7 +93,7 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     new TypedAhead(this);
     // The system moves them first.
     connect(qApp, &QGuiApplication::screenRemoved, this,
-            [this] { QTimer::singleShot(openingTime, this, [this] { gatherFloatingDocks(*this); }); });
+            [this] { QTimer::singleShot(openingTime, this, [this] { m_focus->takeScreens(); }); });
 }
 
 MainWindow::~MainWindow()

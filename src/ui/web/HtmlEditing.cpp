@@ -618,16 +618,24 @@ void HtmlEditing::later(std::function<void()> what)
     QMetaObject::invokeMethod(this, std::move(what), Qt::QueuedConnection);
 }
 
-/// From which letter on, how many letters, and what stands there now.
+/// From which letter on, how many letters, and what stands there now. Whoever comes back takes back one thing after the
+/// other: what he did at one place, and of a long text its last lines.
 void HtmlEditing::change(const QJsonArray& change)
 {
     if (change.isEmpty())
         return;
     constexpr int many = 20;
-    if (change[1].toInt() >= many)
+    constexpr int someLines = 250;
+    const int start = change[0].toInt();
+    const QString written = change[2].toString();
+    if (change[1].toInt() >= many || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines) {
         m_shown->KeepFormer();
+        m_writtenAtOnce = 0;
+    }
+    m_changedAt = start + int(written.size());
+    m_writtenAtOnce += int(written.size());
     const QString before = m_html;
-    m_html.replace(change[0].toInt(), change[1].toInt(), change[2].toString());
+    m_html.replace(start, change[1].toInt(), written);
     m_shown->Change(m_version, before, m_html);
 }
 

@@ -138,6 +138,8 @@ private:
     WrittenTextPtr m_shown = m_text;                         ///< the one in the page, as far as the page has told
     QString m_html{};                                        ///< what stands there
     int m_version = m_shown->GetVersion();                   ///< of the text
+    int m_changedAt = 0;                                     ///< the last change ended there
+    int m_writtenAtOnce = 0;                                 ///< letters, since the text was kept for "Undo"
 
     std::deque<Step> m_stream; ///< what isn't on its way into the page yet
     std::deque<Order> m_sent;  ///< what is, each with its key

@@ -60,6 +60,27 @@ private slots:
         QCOMPARE(recoloured.size(), 1);
     }
 
+    /// The hand slips a little while the button is down, and the menu lies under the pointer.
+    void aMenuDoesntTakeTheEndOfTheClickThatOpenedIt()
+    {
+        QMenu menu;
+        const QAction* const remove = menu.addAction(QStringLiteral("Delete"));
+        const QSignalSpy removed(remove, &QAction::triggered);
+        const DoubleClicks clicks(&menu);
+        menu.popup({50, 50});
+        QVERIFY(QTest::qWaitForWindowExposed(&menu));
+        const QPoint place = menu.actionGeometry(menu.actions().front()).center();
+        for (const QPoint& way : {QPoint(0, 0), QPoint(20, 0)}) {
+            QMouseEvent slip(QEvent::MouseMove, place + way, menu.mapToGlobal(place + way), Qt::NoButton,
+                             Qt::RightButton, {});
+            QApplication::sendEvent(&menu, &slip);
+        }
+        QTest::mouseRelease(&menu, Qt::RightButton, {}, place);
+        QCOMPARE(removed.size(), 0);
+        QTest::mouseClick(&menu, Qt::RightButton, {}, place);
+        QCOMPARE(removed.size(), 1);
+    }
+
     /// He writes a note, goes to the next window by Ctrl+Tab, and clicks into the note that is there now.
     void clicksIntoWhatAKeyHasBroughtCount()
     {

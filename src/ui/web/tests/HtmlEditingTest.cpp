@@ -381,6 +381,23 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QTest::keySequence(keys, QKeySequence::Redo);
     QCOMPARE(html(), "<p>Mark wrote of the Lord and his way the evangelist!</p>");
 
+    // What he did at other places stays.
+    const QString gospel = "<p>Luke</p><p>" + QString("And it came to pass. ").repeated(9) + "</p>";
+    stored["Luke"] = gospel;
+    QVERIFY(show("Luke"));
+    QTest::keySequence(keys, QKeySequence::MoveToStartOfDocument);
+    QTest::keyClicks(keys, "Saint ");
+    QVERIFY(settle());
+    QTest::keySequence(keys, QKeySequence::MoveToEndOfDocument);
+    QTest::keyClicks(keys, "Amen");
+    QVERIFY(settle() && show("Mark") && show("Luke"));
+    QTest::keySequence(keys, QKeySequence::Undo);
+    QCOMPARE(html(), QString(gospel).replace("<p>Luke", "<p>Saint Luke"));
+    QTest::keySequence(keys, QKeySequence::Undo);
+    QCOMPARE(html(), gospel);
+    QTest::keyClicks(keys, "x"); // he sees where it was
+    QCOMPARE(html(), QString(gospel).replace("<p>Luke", "<p>xLuke"));
+
     QVERIFY(replaceAll() && show("Mark"));
     stored["Luke"] = "<p>Theophilus</p>";
     QVERIFY(show("Luke"));
