@@ -19,14 +19,29 @@ static QWidget* findForm()
     return dynamic_cast<CLMVistaDialog*>(modal) && !dynamic_cast<TaskDialog*>(modal) ? modal : nullptr;
 }
 
+Notices::Notices()
+{
+    qApp->installEventFilter(this);
+}
+
+bool Notices::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        m_hasAnswered = false;
+    else if (event->type() == QEvent::Hide && dynamic_cast<CLMVistaDialog*>(object))
+        m_hasAnswered = true;
+    return false;
+}
+
 void Notices::tell(const QString& text)
 {
     if (text.isEmpty() || m_waiting.contains(text) || (m_shown.contains(text) && !isCovered()))
         return;
     m_waiting.append(text);
-    // Whoever failed goes on first.
+    // Whoever failed goes on first. Whoever has just pressed "OK" isn't typing yet, and what he types next was meant
+    // for what has failed.
     if (m_window)
-        QTimer::singleShot(0, this, [this] { show(Keys::stay); });
+        QTimer::singleShot(0, this, [this, keys = m_hasAnswered ? Keys::come : Keys::stay] { show(keys); });
 }
 
 void Notices::setWindow(QWidget* window)

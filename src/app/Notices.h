@@ -15,10 +15,15 @@ class Notices : public QObject
     Q_OBJECT
 
 public:
+    Notices();
+
     /// An empty text is nothing to tell.
     void tell(const QString& text);
     /// The window that they belong to from now on.
     void setWindow(QWidget* window);
+
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
     /// Whether the keyboard goes to the message, as at the start, or stays with the work.
@@ -29,7 +34,8 @@ private:
 
     QPointer<QWidget> m_window;
     QPointer<QDialog> m_message;
-    int m_looks = 0; ///< for its keys, at most
+    bool m_hasAnswered = false; ///< the last thing that the reader did was to close a dialog
+    int m_looks = 0;            ///< for its keys, at most
     QStringList m_waiting;
     QStringList m_shown;
 };

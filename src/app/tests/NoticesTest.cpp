@@ -38,6 +38,33 @@ private slots:
         QCOMPARE(message(window), &form); // no other one is left below
     }
 
+    /// He goes on typing, into what the form was to make.
+    void whatFailsBehindAFormGetsTheKeys()
+    {
+        QWidget window;
+        window.show();
+        lm::Notices notices;
+        notices.setWindow(&window);
+        const auto message = [&window] {
+            return window.findChild<CLMVistaDialog*>(QString(), Qt::FindDirectChildrenOnly);
+        };
+        const auto hasKeys = [&] { return !message()->testAttribute(Qt::WA_ShowWithoutActivating); };
+        {
+            CLMVistaDialog form(&window);
+            QTimer::singleShot(0, &form, &QDialog::accept);
+            form.exec();
+        }
+        notices.tell("The disk is full.");
+        QTest::keyClicks(&window, "Our Father");
+        QTRY_VERIFY(message());
+        QVERIFY(hasKeys());
+        delete message();
+        QTest::keyClicks(&window, "Our Father");
+        notices.tell("The disk is full.");
+        QTRY_VERIFY(message());
+        QVERIFY(!hasKeys());
+    }
+
     void whatTheStartAsksIsAnsweredFirst()
     {
         QWidget window;
