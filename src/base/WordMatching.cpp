@@ -41,6 +41,9 @@ bool isHebrew(char16_t c)
     return isBetween(c, u'\u0591', u'\u05F4');
 }
 
+constexpr QChar grave = u'\u0300';
+constexpr QChar acute = u'\u0301';
+
 /// Is there another way to write the letter that this belongs to?
 bool isPartOrTwin(char16_t c)
 {
@@ -106,6 +109,8 @@ QString wordKey(QStringView word, WordMatching matching)
         key.remove(u'-');
     if (!matching.diacritics)
         key = FoldDiacritics(std::move(key));
+    else if (!key.isEmpty() && key.back().script() == QChar::Script_Greek) // a matter of the next word, not of this one
+        key = key.normalized(QString::NormalizationForm_D).replace(grave, acute).normalized(QString::NormalizationForm_C);
     if (!matching.caseSensitive) {
         const CaseFolding fold;
         for (QChar& c : key)

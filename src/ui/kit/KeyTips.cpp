@@ -24,6 +24,9 @@ namespace lm
 namespace
 {
 
+/// From one letter of a word to the next, at most, in milliseconds.
+constexpr int typingTime = 600;
+
 /// Screen readers say what the letters belong to, though the keys stay where they were.
 void tellFocus(QWidget* widget, int part = -1)
 {
@@ -192,7 +195,7 @@ void KeyTips::hide()
     for (const Tip& tip : m_tips)
         delete tip.label;
     m_tips.clear();
-    m_hasMissed = false;
+    m_sinceMissed.invalidate();
 }
 
 bool KeyTips::press(int key, const QString& text)
@@ -214,8 +217,9 @@ bool KeyTips::press(int key, const QString& text)
         QKeyEvent step(QEvent::KeyPress, key == Qt::Key_Down ? int(Qt::Key_Tab) : key, Qt::NoModifier);
         QCoreApplication::sendEvent(tabs, &step);
         return true;
-    } else if (QAccessible::isActive() && !letter.isEmpty() && letter.front().isPrint() && !m_hasMissed) {
-        m_hasMissed = true; // who doesn't see them tries another one, and who writes on goes on
+    } else if (QAccessible::isActive() && !letter.isEmpty() && letter.front().isPrint() &&
+               (!m_sinceMissed.isValid() || m_sinceMissed.hasExpired(typingTime))) {
+        m_sinceMissed.start(); // who doesn't see them tries another one, and who writes on does so at once
         say(QObject::tr("no command has this letter"));
     } else {
         hide();

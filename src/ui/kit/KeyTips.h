@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 
@@ -51,7 +52,7 @@ private:
     Ribbon* const m_ribbon;
     std::vector<Tip> m_tips;
     bool m_isOnPage = false;
-    bool m_hasMissed = false; ///< the last letter was none of them
+    QElapsedTimer m_sinceMissed; ///< since a letter that was none of them
     bool m_altAlone = false;
     bool m_isAltLast = true; ///< of all keys so far
     bool m_isFromWindow = false;

@@ -32,7 +32,8 @@ private slots:
         row("λογος", "λόγος", WithDiacritics);
         row("λ\u03CCγος", "λ\u1F79γος", Never);
         row("λο\u0301γος", "λόγος", Never);
-        row("λόγος", "λὸγος", WithDiacritics);
+        row("θεός", "θεὸς", Never); // before another word
+        row("ὅν", "ὁν", WithDiacritics);
         row("ΛΟΓΟΣ", "λογος", WithCase);
         row("Ανθρωπος", "Ἄνθρωπος", WithDiacritics);
         row("ΘΕΟΥ\u0342", "θεοῦ", WithCase);

@@ -1,5 +1,6 @@
 #include "base/Resources.h"
 #include "kit/CheckListBox.h"
+#include "kit/MenuSearch.h"
 #include "kit/Icons.h"
 #include "kit/ReportTable.h"
 #include "kit/RibbonButton.h"
@@ -213,6 +214,21 @@ private slots:
             QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, place);
             QVERIFY(item->checkState() != before);
         }
+    }
+
+    void aBlankWithinATypedNameChecksNothing()
+    {
+        CLMCheckListBox list;
+        for (const char* const name : {"King James Version", "King of Kings", "World English Bible"})
+            list.addCheckItem(name);
+        lm::ListSearch search;
+        list.installEventFilter(&search);
+        list.setCurrentRow(2);
+        QTest::keyClicks(&list, "king o");
+        QCOMPARE(list.currentRow(), 1);
+        QTest::keyClick(&list, Qt::Key_Space); // no name has one there
+        QCOMPARE(list.item(1)->checkState(), Qt::Checked);
+        QCOMPARE(list.item(0)->checkState(), Qt::Unchecked);
     }
 
     void oneCheckTakesThePlaceOfAnother()
