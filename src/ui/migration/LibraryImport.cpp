@@ -17,6 +17,7 @@
 #include <QDirIterator>
 #include <QTemporaryDir>
 
+#include <cstdio>
 #include <functional>
 #include <map>
 #include <set>
@@ -160,7 +161,9 @@ public:
             !isNumberedByLot(book) || (book.CATEGORY != ebcUserBooks && present && present->TITLE == book.TITLE);
         if (isKnown) {
             const BookPtr edition = m_library.FindBook(book.BOOKID);
-            return edition && edition->BOOKID >= book.BOOKID && isThere(*edition) ? edition : nullptr;
+            return edition && edition->BOOKID >= book.BOOKID && isThere(*edition) && !isRenewed(*edition, book)
+                       ? edition
+                       : nullptr;
         }
         if (isAddress(book.LOCATION))
             return m_library.FindBookByLocation(book.LOCATION);
@@ -208,10 +211,11 @@ public:
                                  .arg(book.TITLE, QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
             book.TITLE = m_library.FreeTitle(book.TITLE);
         }
+        const bool isNewEdition = present && isRenewed(*present, book);
         if (!isAddress(book.LOCATION))
-            book.LOCATION = bring(book, oldNumber, goesOn);
+            book.LOCATION = bring(book, oldNumber, goesOn, isNewEdition ? present->LOCATION : QString());
         book.PKID = present ? present->PKID : 0;
-        book.PARENTID = folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));
+        book.PARENTID = isNewEdition ? present->PARENTID : folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));
         if (present ? m_library.UpdateBook(book) : m_library.AddBook(book) != 0)
             return book;
         throw std::runtime_error("The library can't be changed now. Another program may be using it.");
@@ -221,6 +225,14 @@ public:
     bool isMissing(const _sBook& book) const { return !isAddress(book.LOCATION) && find(book.LOCATION).isEmpty(); }
 
 private:
+    /// The other library has a newer edition of the book's file, which can take the place of the one here.
+    bool isRenewed(const _sBook& here, const _sBook& book) const
+    {
+        return here.BOOKID == book.BOOKID && here.EDITIONID < book.EDITIONID && !isNumberedByLot(book) &&
+               here.LOCATION.startsWith(m_paths.GetBooksFolder() + u'/') && here.LOCATION.endsWith(".zid") &&
+               find(book.LOCATION).endsWith(".zid");
+    }
+
     QString find(const QString& location) const
     {
         const QString file = findBook(m_dataFolder, location);
@@ -288,8 +300,8 @@ private:
         }
     }
 
-    /// Where the book's own main file lies now.
-    QString bring(const _sBook& book, std::int32_t oldNumber, const GoesOn& goesOn) const
+    /// Where the book's own main file lies now, which may be in the place of a `former` one.
+    QString bring(const _sBook& book, std::int32_t oldNumber, const GoesOn& goesOn, const QString& former) const
     {
         const QString& location = book.LOCATION;
         const QString file = find(location);
@@ -304,9 +316,9 @@ private:
         const QFileInfo main(file);
         const bool isFolder = m_factory.FindMainFile(main.path()) == file;
         const QString original = isFolder ? main.path() : file;
-        const QString target =
-            freeName(book.CATEGORY == ebcParallelBooks ? m_paths.GetParallelFolder() : m_paths.GetBooksFolder(),
-                     QFileInfo(original));
+        const QString folder =
+            book.CATEGORY == ebcParallelBooks ? m_paths.GetParallelFolder() : m_paths.GetBooksFolder();
+        const QString target = former.isEmpty() ? freeName(folder, QFileInfo(original)) : former;
         const BookWorkshop workshop(m_paths.GetBooksFolder());
         const QString copy = workshop.folder() + u'/' + QFileInfo(target).fileName();
         isFolder ? copyFolder(original, copy, goesOn) : copyFile(original, copy, goesOn);
@@ -314,7 +326,7 @@ private:
         check(copy + inFolder);
         writeNumber(book, oldNumber, copy);
         workshop.flush();
-        if (!QDir().rename(copy, target))
+        if (std::rename(QFile::encodeName(copy), QFile::encodeName(target)) != 0)
             throw FileError(target, tr("it can't be written"));
         return target + inFolder;
     }

@@ -156,6 +156,20 @@ private slots:
         QCOMPARE(part.problems.front(), "The one I love: you have a newer edition.");
     }
 
+    void aNewerEditionTakesThePlaceOfTheOlderOne()
+    {
+        const QString file = CLMAppPaths().GetBooksFolder() + "/mine.zid";
+        QVERIFY(QDir().mkpath(CLMAppPaths().GetBooksFolder()));
+        lm::writeFile(file, "");
+        QVERIFY(m_library->AddBook({0, lm::BookId(4711), 0, "Small", file, "S", 7, ebcBibles}));
+        QCOMPARE(import().came, (std::vector<QString>{"The one I love", "Feed"}));
+        const BookPtr book = m_library->FindBook(4711);
+        QCOMPARE(book->LOCATION, file);
+        QCOMPARE(book->PARENTID, 7u);
+        QVERIFY(QFileInfo(file).size() > 0);
+        QCOMPARE(import().known, 2);
+    }
+
     void foldersWithoutEndAreLeftOut()
     {
         sqlite3x::sqlite3_connection(path("disk/shared/lib.db3"))
