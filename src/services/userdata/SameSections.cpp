@@ -27,6 +27,7 @@ constexpr int clearly = 6;    ///< where a section was revised
 constexpr int surely = 8;     ///< where it may be anywhere
 constexpr int nearlyAll = 13; ///< where parts have been joined
 constexpr int full = 4;       ///< the weight of a byte that few sections have
+constexpr int inOrder = 24;   ///< what speaks for two verses that follow each other in both, beside their words
 
 int countSame(const Outline::Likeness& a, const Outline::Likeness& b)
 {
@@ -218,6 +219,8 @@ private:
         const bool isRepeated = m_first.isRepeated[first] || m_second.isRepeated[second];
         if (!isSubject && isRepeated && (areNamed || !isByPlace))
             return 0;
+        if (a.isVerse && b.isVerse && a.isHeading != b.isHeading && same < clearly) // a chapter is none of its verses
+            return 0;
         const bool areAlike = a.isVerse ? same >= hardly : weight >= hardly * full;
         if (areAlike || (isByPlace && isSubject && !m_areOthersUnaltered &&
                          (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
@@ -319,7 +322,8 @@ private:
             std::swap(row, next);
             for (std::size_t j = second.size(); j-- > 0;) {
                 const int weight = weigh(first[i], second[j]);
-                const int paired = weight ? weight + next[j + 1] : 0;
+                const bool areVerses = m_first.sections[first[i]].isVerse && m_second.sections[second[j]].isVerse;
+                const int paired = weight ? weight + inOrder * areVerses + next[j + 1] : 0;
                 row[j] = std::max({paired, next[j], row[j + 1]});
                 steps[i * second.size() + j] = weight && row[j] == paired ? pair
                                                : row[j] == next[j]        ? passFirst

@@ -882,6 +882,34 @@ private slots:
     }
 
     /// As long as a note is there, so is the outline of the printing that it was made in.
+    /// In the Latin Bible, the tenth psalm of the Hebrew one is the end of the ninth.
+    void versesKeepTheirOrderInAnotherTranslation()
+    {
+        QRandomGenerator letters(10);
+        const auto translate = [&letters](const QList<int>& verses) {
+            lm::Outline outline;
+            for (const int number : verses) {
+                lm::Outline::Section section;
+                section.key = int(outline.sections.size());
+                section.subject = std::uint32_t(outline.sections.size() + verses.size() * 1000);
+                section.isVerse = true;
+                section.isHeading = number == 0;
+                for (auto& letter : section.words)
+                    letter = std::uint8_t(letters.bounded(24)); // some are the same by chance
+                outline.sections.push_back(section);
+            }
+            return outline;
+        };
+        for (int time = 0; time < 50; ++time) {
+            const lm::Outline hebrew = translate({0, 1, 2, 3, 4, 5, 6, 7, 0, 1, 2, 3, 4, 5, 6, 7});
+            const lm::Outline latin = translate({0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14});
+            const lm::SameSections found = lm::findSections(hebrew, latin);
+            for (int verse = 1; verse < 16; ++verse)
+                if (verse != 8)
+                    QCOMPARE(found.find(verse), std::optional(verse - (verse > 8)));
+        }
+    }
+
     void outlinesOfEarlierVersionsAreStillKnown()
     {
         struct Hymnal : Printing { // each hymn is a page
