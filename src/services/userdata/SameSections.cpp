@@ -393,7 +393,9 @@ private:
         const auto unaltered = std::ranges::count_if(ours, [this](int i) {
             return m_to[i] != none && countSame(m_first.sections[i], m_second.sections[m_to[i]]) >= nearlyAll;
         });
-        m_areOthersUnaltered = 2 * unaltered >= std::ssize(ours);
+        // Where some chapters are unaltered, the book wasn't translated anew. Below them, all epistles may have been.
+        const int share = first == m_first.root() ? 6 : 2;
+        m_areOthersUnaltered = share * unaltered >= std::ssize(ours);
         const auto done = qScopeGuard([this] { m_areOthersUnaltered = false; });
         for (auto start = ours.begin(); start != ours.end();) {
             const auto isMatched = [this](int i) { return m_to[i] != none; };
@@ -491,7 +493,7 @@ private:
     std::vector<int> m_wasLikest;
     bool m_isByPlace = false;
     bool m_areTextsKept = false;
-    /// Most parts beside it: then one without its words is another text in its place. Else all were written anew.
+    /// Enough parts beside it: then one without its words is another text in its place. Else all were written anew.
     bool m_areOthersUnaltered = false;
 };
 

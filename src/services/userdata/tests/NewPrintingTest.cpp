@@ -795,6 +795,36 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), -1);
     }
 
+    /// A Sunday school's book for the next year, with some of the old lessons in it.
+    void notesDontGoToTheNewLessons()
+    {
+        constexpr int lessons = 12;
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        for (int lesson = 1; lesson <= lessons; ++lesson) {
+            CLMNote note({joel, 2 * lesson}, "note");
+            QVERIFY(store.UpdateNote(note));
+        }
+        std::deque<std::string> texts;
+        for (const char* const year : {"sower", "vine"}) {
+            Text book{{0}};
+            for (int lesson = 1; lesson <= lessons; ++lesson) {
+                std::string text;
+                for (int i = 0; i < 40; ++i)
+                    text += (i % 2 ? lesson % 3 ? year : "leaven" : "child") + std::to_string(i % 2 ? i * lesson : i) + ' ';
+                texts.push_back(text);
+                texts.push_back("Lesson " + std::to_string(lesson));
+                book.push_back({0, "", texts.back().c_str(), 1});
+                book.push_back({0, texts.end()[-2].c_str(), "Read", 2});
+            }
+            follow(store, Printing(book, ebcOtherBooks), year);
+        }
+        QCOMPARE(store.GetNotesInRange(joel, 0, 2 * lessons).size(), 4u);
+        for (const CLMNote& note : store.GetNotesInRange(joel, 0, 2 * lessons))
+            QCOMPARE(note.GetSectionKey() % 6, 0);
+    }
+
     /// An outline that an earlier version of the program has kept knows the words with their accents only.
     void marksFindTheirWordsWithOtherAccents_data()
     {
