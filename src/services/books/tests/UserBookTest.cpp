@@ -277,9 +277,13 @@ void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
     for (const char* word : {"Öl", "öl", "ÖL"})
         QCOMPARE(words->FindKey(Reference(QString::fromUtf8(word)), true), oil);
     QVERIFY(!words->FindKey(Reference(QStringLiteral("ol")), true));
+    const std::int32_t other =
+        words->AddItem(words->GetChildKeys(0).back().key, QStringLiteral("Öl"), Reference(QStringLiteral("Öl")));
+    QVERIFY(words->DeleteItem(oil));
+    QCOMPARE(words->FindKey(Reference(QStringLiteral("öl")), true), other);
 
-    QTemporaryDir other;
-    const auto dates = open(create(other.path(), Organisation::Dates))->GetUserBookStructure();
+    QTemporaryDir diary;
+    const auto dates = open(create(diary.path(), Organisation::Dates))->GetUserBookStructure();
     const std::int32_t leapDay = dates->FindKey(Reference(QDate(2024, 2, 29)), true).value();
     QCOMPARE(dates->GetTitle(leapDay), QStringLiteral("February 29"));
     QCOMPARE(dates->GetReference(leapDay)->GetDate().day(), 29);

@@ -627,15 +627,22 @@ bool CLMUserBookManager::DeleteWordSync(std::int32_t key)
 
 std::int32_t CLMUserBookManager::FindWordSyncKey(const QString& word) const
 {
-    // "Grace" stands for "grace", too, unless that has an item of its own.
-    const std::int32_t section =
-        ReadKey("select SECTIONID from WSYNC where WORD = ?1 collate nocase order by WORD = ?1 desc", word);
-    // The database knows no other capitals than A to Z.
-    if (section || std::ranges::all_of(word, [](QChar letter) { return letter.unicode() < 0x80; }))
-        return section;
-    for (const auto& [other, known] : ReadItems("select SECTIONID, WORD from WSYNC"))
-        if (known.compare(word, Qt::CaseInsensitive) == 0)
-            return other;
+    // Of several items with one name only the first has its word, and takes it along when it goes.
+    for (const std::string words :
+         {"select SECTIONID as ITEM, WORD from WSYNC",
+          "select PKID as ITEM, CAPTION as WORD from SUBTOPICS union all select PKID, CAPTION from SECTIONS"}) {
+        // "Grace" stands for "grace", too, unless that has an item of its own.
+        const std::int32_t section = ReadKey(
+            "select ITEM from (" + words + ") where WORD = ?1 collate nocase order by WORD = ?1 desc, ITEM", word);
+        if (section)
+            return section;
+        // The database knows no other capitals than A to Z.
+        if (std::ranges::all_of(word, [](QChar letter) { return letter.unicode() < 0x80; }))
+            continue;
+        for (const auto& [other, known] : ReadItems(words))
+            if (known.compare(word, Qt::CaseInsensitive) == 0)
+                return other;
+    }
     return 0;
 }
 
