@@ -40,6 +40,9 @@ private slots:
         row("and Psalm 151:2 ", "Psalm 151:2");
         row("Jonah 2:1 (RV1909)", "Jonah 2:1 (RV1909");
         row("Jonah 2:1 (see below)", "");
+        row("his peace (John 14:27a) ", "John 14:27a");
+        row("Joh 3,16b, ", "Joh 3,16b");
+        row("Isa 53:4b-6 ", "Isa 53:4b-6");
     }
 
     void findsTheReferenceBeforeTheCaret()

@@ -158,6 +158,10 @@ void HtmlEditingTest::linksATypedReference_data()
                             << "See " + link.arg("John 3:16-18") + ".";
     QTest::newRow("before a colon") << "See John 3:16: loved"
                                     << "See " + link.arg("John 3:16") + ": loved";
+    QTest::newRow("half a verse") << "See John 3:16a and"
+                                  << "See " + link.arg("John 3:16a") + " and";
+    QTest::newRow("a comma behind the chapter") << "See 1.Joh.4,"
+                                                << "See 1.Joh.4,";
     QTest::newRow("with a comma") << "See Joh 3,16 and"
                                   << "See " + link.arg("Joh 3,16") + " and";
     QTest::newRow("to another chapter") << "See Joh 3,35-4,2."
@@ -177,8 +181,9 @@ void HtmlEditingTest::linksATypedReference()
     QFETCH(QString, text);
     QFETCH(QString, html);
     m_view->m_findReference = [](const QString& typed) {
-        return lm::TypedReference{
-            .start = 4, .end = int(typed.lastIndexOf(QRegularExpression("\\d"))) + 1, .url = "lm://x"};
+        QRegularExpressionMatch last;
+        typed.lastIndexOf(QRegularExpression("\\d[a-d]?"), -1, &last);
+        return lm::TypedReference{.start = 4, .end = int(last.capturedEnd()), .url = "lm://x"};
     };
     type(text);
     QTRY_COMPARE(this->html(), "<p id=\"first\">" + html + "</p>");
