@@ -26,8 +26,8 @@ void writeFile(const QString& path, QByteArrayView bytes);
 
 QByteArray readFile(const QString& path);
 
-/// Where the file itself lies, or would lie. Whoever moves or replaces a file goes there: else the link that leads to it
-/// would be replaced, and a folder that is kept alike on two computers would get nothing more.
+/// Where the file itself lies, or would lie. Whoever moves or replaces a file goes there: else the link that leads to
+/// it would be replaced, and a folder that is kept alike on two computers would get nothing more.
 QString followLinks(const QString& path);
 
 /// A path that no file has. The time alone doesn't make one: clocks are put back.

@@ -110,7 +110,8 @@ QString wordKey(QStringView word, WordMatching matching)
     if (!matching.diacritics)
         key = FoldDiacritics(std::move(key));
     else if (!key.isEmpty() && key.back().script() == QChar::Script_Greek) // a matter of the next word, not of this one
-        key = key.normalized(QString::NormalizationForm_D).replace(grave, acute).normalized(QString::NormalizationForm_C);
+        key =
+            key.normalized(QString::NormalizationForm_D).replace(grave, acute).normalized(QString::NormalizationForm_C);
     if (!matching.caseSensitive) {
         const CaseFolding fold;
         for (QChar& c : key)

@@ -167,7 +167,7 @@ void KeyTips::showPage()
                     button->openMenu();
                     return closePopups(); // a folded ribbon, also when nothing was chosen
                 }
-                leave(); // first, since what it opens gets the keys
+                leave();                      // first, since what it opens gets the keys
                 m_ribbon->m_pages->repaint(); // some commands take a while, and he would press the letter again
                 button->click();
             };

@@ -105,9 +105,9 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
     m_list = object;
     auto* const view = qobject_cast<QAbstractItemView*>(object);
     if (key.key() == Qt::Key_Space && view && view->currentIndex().data(Qt::CheckStateRole).isValid()) {
-        const bool isWithinName = !m_isWordOver && !m_typed.isEmpty() &&
-                                  !m_sinceLetter.hasExpired(QApplication::keyboardInputInterval()) &&
-                                  view->currentIndex().data().toString().startsWith(m_typed + u' ', Qt::CaseInsensitive);
+        const bool isWithinName =
+            !m_isWordOver && !m_typed.isEmpty() && !m_sinceLetter.hasExpired(QApplication::keyboardInputInterval()) &&
+            view->currentIndex().data().toString().startsWith(m_typed + u' ', Qt::CaseInsensitive);
         if (isWithinName) {
             addLetter(key.text());
             view->keyboardSearch(key.text());

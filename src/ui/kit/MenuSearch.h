@@ -32,8 +32,8 @@ private:
 };
 
 /// In lists, trees and tables Qt finds what one types. But there, too, a step by the arrow keys ends the word, as Enter
-/// does, or a blank that ticks (one within a name doesn't); and a number means just that one: for "John 1", Qt would go on from "John 2" to "John
-/// 10".
+/// does, or a blank that ticks (one within a name doesn't); and a number means just that one: for "John 1", Qt would go
+/// on from "John 2" to "John 10".
 class ListSearch : public QObject
 {
 public:

@@ -220,8 +220,9 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
     if (request.kind == SearchKind::References)
         return tr("Look for a longer passage, or in more books.");
     if (request.jesusWords)
-        return tr("This was looked for only in the words of Jesus, and not all Bibles mark them. To look further, search "
-                  "without \"Jesus Words\".");
+        return tr(
+            "This was looked for only in the words of Jesus, and not all Bibles mark them. To look further, search "
+            "without \"Jesus Words\".");
     const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
     const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
     if (testament && request.books == std::vector{BookId(testament->BOOKID)} &&

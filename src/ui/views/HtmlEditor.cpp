@@ -431,8 +431,8 @@ void HtmlEditor::addFontCommands()
         return Command{.run = [this, step] { m_editing->Execute("changeSize", QString::number(step)); },
                        .isEnabled =
                            [this, last] {
-                               return IsEditable() && (m_editing->IsOn("selection") ||
-                                                       m_editing->GetValue("fontSize").toInt() != last);
+                               return IsEditable() &&
+                                      (m_editing->IsOn("selection") || m_editing->GetValue("fontSize").toInt() != last);
                            }};
     };
     m_commands[largerFontCommand] = resize(1, largestSize);

@@ -14,7 +14,9 @@ using namespace lm;
 
 void CLMBookDoc::AddNoteCommands()
 {
-    const auto writeNote = [this] { WriteNote(GetPage() == m_view ? m_view->GetClickedSection() : m_view->GetSection()); };
+    const auto writeNote = [this] {
+        WriteNote(GetPage() == m_view ? m_view->GetClickedSection() : m_view->GetSection());
+    };
     AddCommand(addNoteCommand, {writeNote});
     AddCommand(noteBarCommand, {.run =
                                     [this, writeNote] {

@@ -812,7 +812,8 @@ private slots:
             for (int lesson = 1; lesson <= lessons; ++lesson) {
                 std::string text;
                 for (int i = 0; i < 40; ++i)
-                    text += (i % 2 ? lesson % 3 ? year : "leaven" : "child") + std::to_string(i % 2 ? i * lesson : i) + ' ';
+                    text +=
+                        (i % 2 ? lesson % 3 ? year : "leaven" : "child") + std::to_string(i % 2 ? i * lesson : i) + ' ';
                 texts.push_back(text);
                 texts.push_back("Lesson " + std::to_string(lesson));
                 book.push_back({0, "", texts.back().c_str(), 1});

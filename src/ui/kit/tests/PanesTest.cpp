@@ -1,7 +1,7 @@
 #include "base/Resources.h"
 #include "kit/CheckListBox.h"
-#include "kit/MenuSearch.h"
 #include "kit/Icons.h"
+#include "kit/MenuSearch.h"
 #include "kit/ReportTable.h"
 #include "kit/RibbonButton.h"
 #include "kit/StatusBar.h"

@@ -64,7 +64,7 @@ private slots:
         tree.LoadBook("DHB", std::make_shared<GermanStructure>());
         tree.SyncToSection(3);
         QCOMPARE(tree.currentItem()->text(0), "2. Könige 5:1");
-        QCOMPARE(tree.currentItem()->parent()->child(1)->text(0), "2 Kings 15:1"); // isn't of that chapter
+        QCOMPARE(tree.currentItem()->parent()->child(1)->text(0), "2 Kings 15:1");         // isn't of that chapter
         QCOMPARE(tree.currentItem()->parent()->child(2)->text(0), "Healed, 2 Kings 5:14"); // somebody called it so
     }
 

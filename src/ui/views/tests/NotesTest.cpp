@@ -101,7 +101,8 @@ private slots:
         // He goes on with it also when it is out of sight by then.
         const std::shared_ptr<CLMBookLocation> place = bible->GetLocation();
         write(*bible, " first");
-        askPage(*bible, "{ window.scrollTo(0, document.body.scrollHeight); moveMarker(findVerse(anchors.length - 1, -1)); }");
+        askPage(*bible,
+                "{ window.scrollTo(0, document.body.scrollHeight); moveMarker(findVerse(anchors.length - 1, -1)); }");
         QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:36");
         m_program->commands().run(lm::addNoteCommand);
         write(*bible, " and last");

@@ -394,7 +394,8 @@ void PageOutputTest::noHeadingEndsASheet()
         page += (i % 2 ? "<h3>Day</h3>" : "<p><span style='font-weight: bold'>Day</span></p>") + text;
     std::string written; // so the engine keeps it
     for (int i = 0; i < 60; ++i)
-        written += "<div><b>Day</b></div><div>And God said,<br>Let there be light:</div><div>and there was light.</div>";
+        written +=
+            "<div><b>Day</b></div><div>And God said,<br>Let there be light:</div><div>and there was light.</div>";
     for (const std::string& each : {page, written, "<div contenteditable id=BookView>" + written + "</div>"}) {
         CLMHtmlView view;
         QVERIFY(showPage(view, lm::makePage(each)->bytes()));

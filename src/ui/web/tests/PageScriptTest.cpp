@@ -252,7 +252,7 @@ void PageScriptTest::wordsAreChosenByKeys()
     QCOMPARE(press("ArrowRight", "ctrlKey"), words[2]);
     QCOMPARE(press("ArrowLeft", "ctrlKey"), words[1]);
     QCOMPARE(press("ArrowRight", "shiftKey"), words[1]); // the engine goes on from there
-    evaluate(*m_view, "beginReading('')"); // as reading plans do
+    evaluate(*m_view, "beginReading('')");               // as reading plans do
     QCOMPARE(press("ArrowRight", "ctrlKey"), words[2]);
     // A letter would take the place of a word that nobody has chosen to write over.
     evaluate(*m_view, "document.getSelection().removeAllRanges(); beginReading('', true)");
