@@ -41,19 +41,25 @@ public:
     {
         const QStringList parts = QString::fromStdString(description).split(u'\t');
         const std::string name = parts[0].toStdString();
-        const auto hasWords = [&](std::int32_t item) {
+        const auto count = [&](std::int32_t item) {
             const PageWords text = textOf(item);
-            return std::all_of(parts.begin() + 1, parts.end(), [&text](const QString& words) {
-                return words.isEmpty() || words.trimmed().isEmpty() || text.find(words, 1, text.all()) > 0;
+            return std::count_if(parts.begin() + 1, parts.end(), [&text](const QString& words) {
+                return words.trimmed().isEmpty() || text.find(words, 1, text.all()) > 0;
             });
         };
-        if (!name.empty() && nameOf(key) == name && hasWords(key))
-            return key;
         if (m_items.empty())
             collect(0);
-        std::vector<std::int32_t> found;
-        std::ranges::copy_if(m_items[name], std::back_inserter(found), hasWords);
-        return found.size() == 1 ? std::optional(found.front()) : std::nullopt;
+        // One of them may have written on, so that some words are new.
+        for (auto known = parts.size() - 1; known > 0; --known) {
+            const auto hasWords = [&](std::int32_t item) { return count(item) >= known; };
+            if (!name.empty() && nameOf(key) == name && hasWords(key))
+                return key;
+            std::vector<std::int32_t> found;
+            std::ranges::copy_if(m_items[name], std::back_inserter(found), hasWords);
+            if (!found.empty())
+                return found.size() == 1 ? std::optional(found.front()) : std::nullopt;
+        }
+        return {};
     }
 
 private:

@@ -408,15 +408,21 @@ private slots:
     {
         const char* const psalm = "O LORD our Lord, how excellent is thy name in all the earth!";
         const char* const song = "Make a joyful noise unto the LORD, all ye lands.";
-        const OwnBook hers({{1, {"Psalm 8", psalm}}, {2, {"Psalm 100", song}}, {3, {"Week 5", "Ruth gleans."}}});
+        const std::string palms = std::string(psalm) + ' ' + song + ' ' + psalm;
+        const std::string revised = "Begin outside, with the donkey. " + palms;
+        const OwnBook hers({{1, {"Psalm 8", psalm}},
+                            {2, {"Psalm 100", song}},
+                            {3, {"Week 5", "Ruth gleans."}},
+                            {5, {"Palm Sunday", revised.c_str()}}});
         const OwnBook his({{1, {"Psalm 8", "<b>Psalm 8.</b> O LORD our Lord, how excellent is thy name in all lands!"}},
                            {2, {"Parents", "Bring a cake."}},
                            {3, {"Week 5", "Jonah flees from Tarshish."}},
-                           {4, {"Psalm 100", song}}});
+                           {4, {"Psalm 100", song}},
+                           {5, {"Palm Sunday", palms.c_str()}}});
         const BookId book = hers.GetInformation()->GetBookId();
         CLMAnnotationStore old;
         QVERIFY(old.Open(other()));
-        for (const int item : {1, 2, 3}) {
+        for (const int item : {1, 2, 3, 5}) {
             CLMNote note(CLMBookLocation(book, item), std::to_string(item));
             QVERIFY(old.UpdateNote(note));
         }
@@ -431,22 +437,22 @@ private slots:
         // An older program hasn't told what they are about.
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         lm::followOwnBook(m_store, his);
-        QCOMPARE(places(), Places({{"1", -1}, {"2", -1}, {"3", -1}}));
+        QCOMPARE(places(), Places({{"1", -1}, {"2", -1}, {"3", -1}, {"5", -1}}));
         QVERIFY(m_store.DeleteNotes(book));
 
         lm::followOwnBook(old, hers, true);
         for (int time = 0; time < 2; ++time) {
             QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
-            QCOMPARE(merged.notes, time == 0 ? 3 : 0);
+            QCOMPARE(merged.notes, time == 0 ? 4 : 0);
             lm::followOwnBook(m_store, his);
-            QCOMPARE(places(), Places({{"1", 1}, {"2", 4}, {"3", -1}}));
+            QCOMPARE(places(), Places({{"1", 1}, {"2", 4}, {"3", -1}, {"5", 5}}));
         }
         QVERIFY(m_store.DeleteNotes(book));
 
         // The whole library came with them.
         QCOMPARE(lm::mergeUserData(other(), own(), merged, {{book, book}}), QString());
         lm::followOwnBook(m_store, hers);
-        QCOMPARE(places(), Places({{"1", 1}, {"2", 2}, {"3", 3}}));
+        QCOMPARE(places(), Places({{"1", 1}, {"2", 2}, {"3", 3}, {"5", 5}}));
     }
 
     /// Somebody goes on writing in a note that has been imported, and gives it once more.
