@@ -252,12 +252,23 @@ void FocusKeeper::uncover(const QWidget* focus)
 {
     if (!focus || focus->window() != &m_window)
         return;
-    for (QDockWidget* const dock : floatingDocks(m_window))
-        if (dock->isMaximized() && dock->geometry().contains(m_window.geometry().center())) {
-            dock->showNormal();
-            // The system remembers its place on a screen that may be gone.
-            QTimer::singleShot(placingTime, &m_window, [this] { gatherFloatingDocks(m_window); });
-        }
+    constexpr int border = 8;
+    const auto covers = [this](const QDockWidget& dock) {
+        const QRect place = dock.geometry();
+        return place.contains(m_window.geometry().center()) &&
+               (dock.isMaximized() || place.adjusted(-border, -border, border, border).contains(m_window.geometry()));
+    };
+    for (QDockWidget* const dock : floatingDocks(m_window)) {
+        if (!covers(*dock))
+            continue;
+        dock->showNormal();
+        // The system may remember a place on a screen that is gone, and after a start it knows no other than this one.
+        QTimer::singleShot(placingTime, dock, [this, dock, covers] {
+            if (covers(*dock))
+                dock->setGeometry(m_window.floatingPlace());
+            gatherFloatingDocks(m_window);
+        });
+    }
 }
 
 void FocusKeeper::takeScreens()

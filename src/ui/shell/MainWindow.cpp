@@ -425,6 +425,12 @@ ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
     return dock;
 }
 
+QRect MainWindow::floatingPlace() const
+{
+    const QPoint corner(width() / 2, height() / 3);
+    return {mapToGlobal(corner), QSize(width() - corner.x(), height() - corner.y())};
+}
+
 void MainWindow::floatView(CLMDocBase* document)
 {
     const KeptFocus focus(*document->GetMainView());
@@ -440,10 +446,8 @@ void MainWindow::floatView(CLMDocBase* document)
     const auto isFloating = [](const auto& view) { return view.second->isFloating(); };
     const int others = int(std::ranges::count_if(m_viewDocks, isFloating)) % mostSteps;
     dock->setFloating(true);
-    // In the lower right corner of this window, large enough to read in, and not right on top of another.
-    const QPoint corner(width() / 2, height() / 3);
-    const QSize size(width() - corner.x(), height() - corner.y());
-    dock->setGeometry(QRect(mapToGlobal(corner) - others * QPoint(floatingStep, floatingStep), size));
+    // Not right on top of another.
+    dock->setGeometry(floatingPlace().translated(-others * QPoint(floatingStep, floatingStep)));
     // Taken out of this window, it lost the keyboard.
     giveKeys(*document->GetMainView());
 }

@@ -74,6 +74,8 @@ public:
     /// Takes the document's window out of the tabs into a dock. `id` is that of a stored place, 0 a new one.
     void dockView(CLMDocBase* document, Qt::DockWidgetArea area = Qt::RightDockWidgetArea, std::int32_t id = 0);
     void floatView(CLMDocBase* document);
+    /// On the screen: the lower right corner of this window, large enough to read in.
+    QRect floatingPlace() const;
     void undockView(CLMDocBase* document);
     /// 0 while the document is among the tabs.
     std::int32_t dockId(const CLMDocBase* document) const;

@@ -379,6 +379,13 @@ private slots:
             auto* const text = dynamic_cast<PassageDoc*>(program.documents().all().front());
             lm::giveKeys(isInText ? static_cast<QWidget&>(*text->page()) : *findBox);
             QTRY_VERIFY(!window->isMaximized());
+            // After a start it is only as large.
+            lm::giveKeys(*detached->page());
+            QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+            window->setGeometry(program.geometry());
+            program.activateWindow();
+            lm::giveKeys(isInText ? static_cast<QWidget&>(*text->page()) : *findBox);
+            QTRY_VERIFY(!window->geometry().contains(program.geometry()));
         }
     }
 
