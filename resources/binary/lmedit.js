@@ -457,6 +457,7 @@ function showOtherText(name) {
     if (next === undefined || engineCan(name))
         return false;
     const all = [...versions];
+    const before = editedText.textContent;
     // What the engine has undone it could do again only in this text.
     isForgetting = true;
     while (name === "undo" && engineCan("redo")) // else it is what was undone in another text
@@ -465,7 +466,6 @@ function showOtherText(name) {
     all[version] = editedText.innerHTML;
     const place = version + steps[name];
     const known = toldText;
-    const before = editedText.textContent;
     showEditorText(next, versionPictures);
     goToDifference(before);
     [versions, version, toldText, isTold] = [all, place, known, false];
@@ -491,7 +491,7 @@ let releasedReference = ""; // plain text while words are put before it
 
 // "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
 // "Joh 3,35-4," goes on, too.
-const finishedVerse = /\d[:.]\d+[a-d]?([-–]\d+[a-d]?|ff?)?([^\p{L}\p{N}:–-]|:\s)$|,\d+[a-d]?([-–]\d+[a-d]?|ff?|ss?)?([^\p{L}\p{N}:,–-]|[:,]\s)$|\p{L}\.?\s\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
+const finishedVerse = /\d[:.]\d+[a-d]?([-–]\d+[a-d]?|ff?)?([^\p{L}\p{N}:–-]|:\s)$|,\d+[a-d]?([-–]\d+[a-d]?|ff?|ss?)?([^\p{L}\p{N}:,–-]|[:,]\s)$|\p{L}(\.\s?|\s)\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
 
 /** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
 const restOfReference = /^([\d:.–-]|,(?=\d))*?([^\p{L}\p{N}:,–-]|,(?!\d))/u;

@@ -11,6 +11,8 @@ namespace lm
 
 /// Between two looks whether a question is answered, in milliseconds.
 static constexpr int patience = 200;
+/// Until what a dialog was to do has failed, at most.
+static constexpr int answerTime = 5000;
 
 /// Null when there is none, or a question or progress in its place, which end by themselves.
 static QWidget* findForm()
@@ -27,9 +29,9 @@ Notices::Notices()
 bool Notices::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
-        m_hasAnswered = false;
+        m_sinceAnswer.invalidate();
     else if (event->type() == QEvent::Hide && dynamic_cast<CLMVistaDialog*>(object))
-        m_hasAnswered = true;
+        m_sinceAnswer.start();
     return false;
 }
 
@@ -40,8 +42,9 @@ void Notices::tell(const QString& text)
     m_waiting.append(text);
     // Whoever failed goes on first. Whoever has just pressed "OK" isn't typing yet, and what he types next was meant
     // for what has failed.
+    const bool hasAnswered = m_sinceAnswer.isValid() && !m_sinceAnswer.hasExpired(answerTime);
     if (m_window)
-        QTimer::singleShot(0, this, [this, keys = m_hasAnswered ? Keys::come : Keys::stay] { show(keys); });
+        QTimer::singleShot(0, this, [this, keys = hasAnswered ? Keys::come : Keys::stay] { show(keys); });
 }
 
 void Notices::setWindow(QWidget* window)

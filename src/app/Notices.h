@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QPointer>
 #include <QStringList>
 #include <QWidget>
@@ -34,8 +35,8 @@ private:
 
     QPointer<QWidget> m_window;
     QPointer<QDialog> m_message;
-    bool m_hasAnswered = false; ///< the last thing that the reader did was to close a dialog
-    int m_looks = 0;            ///< for its keys, at most
+    QElapsedTimer m_sinceAnswer; ///< since a dialog was closed; invalid when he has pressed something since
+    int m_looks = 0;             ///< for its keys, at most
     QStringList m_waiting;
     QStringList m_shown;
 };

@@ -3,6 +3,8 @@
 #include "base/Diacritics.h"
 #include "base/FoldDiacritics.h"
 
+#include <algorithm>
+
 namespace lm
 {
 
@@ -109,7 +111,9 @@ QString wordKey(QStringView word, WordMatching matching)
         key.remove(u'-');
     if (!matching.diacritics)
         key = FoldDiacritics(std::move(key));
-    else if (!key.isEmpty() && key.back().script() == QChar::Script_Greek) // a matter of the next word, not of this one
+    else if (std::ranges::any_of(key, [](QChar c) {
+                 return c.script() == QChar::Script_Greek;
+             })) // a matter of the next word, not of this one
         key =
             key.normalized(QString::NormalizationForm_D).replace(grave, acute).normalized(QString::NormalizationForm_C);
     if (!matching.caseSensitive) {

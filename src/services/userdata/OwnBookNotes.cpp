@@ -6,6 +6,7 @@
 #include "userdata/PageWords.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 
 using Mark = CLMAnnotationStore::Mark;
@@ -41,25 +42,26 @@ public:
     {
         const QStringList parts = QString::fromStdString(description).split(u'\t');
         const std::string name = parts[0].toStdString();
-        const auto count = [&](std::int32_t item) {
+        const auto has = [&](std::int32_t item, const QString& words) {
             const PageWords text = textOf(item);
-            return std::count_if(parts.begin() + 1, parts.end(), [&text](const QString& words) {
-                return words.trimmed().isEmpty() || text.find(words, 1, text.all()) > 0;
-            });
+            return words.trimmed().isEmpty() || text.find(words, 1, text.all()) > 0;
         };
+        const auto hasAll = [&](std::int32_t item) {
+            return std::all_of(parts.begin() + 1, parts.end(), std::bind_front(has, item));
+        };
+        const bool isNameThere = !name.empty() && nameOf(key) == name;
+        if (isNameThere && hasAll(key))
+            return key;
         if (m_items.empty())
             collect(0);
-        // One of them may have written on, so that some words are new.
-        for (auto known = parts.size() - 1; known > 0; --known) {
-            const auto hasWords = [&](std::int32_t item) { return count(item) >= known; };
-            if (!name.empty() && nameOf(key) == name && hasWords(key))
-                return key;
-            std::vector<std::int32_t> found;
-            std::ranges::copy_if(m_items[name], std::back_inserter(found), hasWords);
-            if (!found.empty())
-                return found.size() == 1 ? std::optional(found.front()) : std::nullopt;
-        }
-        return {};
+        std::vector<std::int32_t> found;
+        std::ranges::copy_if(m_items[name], std::back_inserter(found), hasAll);
+        if (found.size() == 1)
+            return found.front();
+        // One of the two may have written on in it.
+        const bool isRevised =
+            found.empty() && isNameThere && std::any_of(parts.begin() + 1, parts.end(), std::bind_front(has, key));
+        return isRevised ? std::optional(key) : std::nullopt;
     }
 
 private:

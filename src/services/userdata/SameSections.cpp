@@ -79,6 +79,7 @@ struct Tree {
         for (int i = 0; i < int(sections.size()); ++i) {
             last.resize(std::min<std::size_t>(sections[i].level, last.size()));
             above.push_back(last.empty() ? root() : last.back());
+            tops.push_back(last.empty() ? i : tops[last.back()]);
             parents[i] = hasLevels ? above.back() : root();
             children[parents[i]].push_back(i);
             last.push_back(i);
@@ -101,6 +102,7 @@ struct Tree {
 
     const std::vector<Section>& sections;
     std::vector<int> above;   ///< for each section the one that it stands below
+    std::vector<int> tops;    ///< and the uppermost one of these, or itself
     std::vector<int> parents; ///< the same, or none where the two printings can't be compared so
     std::vector<Places> children;
     std::vector<bool> isNamed;    ///< only one has the title, and that isn't a number
@@ -219,7 +221,8 @@ private:
         const bool isRepeated = m_first.isRepeated[first] || m_second.isRepeated[second];
         if (!isSubject && isRepeated && (areNamed || !isByPlace))
             return 0;
-        if (a.isVerse && b.isVerse && a.isHeading != b.isHeading && same < clearly) // a chapter is none of its verses
+        // A chapter is none of its verses. But a translation may leave a verse out, and only its number stands there.
+        if (a.isVerse && b.isVerse && !isSubject && a.isHeading != b.isHeading && same < clearly)
             return 0;
         const bool areAlike = a.isVerse ? same >= hardly : weight >= hardly * full;
         if (areAlike || (isByPlace && isSubject && !m_areOthersUnaltered &&
@@ -261,6 +264,15 @@ private:
         for (const int part : m_second.children[second])
             theirs += m_from[part] != none;
         return together >= ours + theirs - 2 * together; // at least as many as each has alone
+    }
+
+    /// Verses of one book of the Bible; the books themselves may have changed places.
+    bool areOfOneBook(int first, int second) const
+    {
+        if (!m_first.sections[first].isVerse || !m_second.sections[second].isVerse)
+            return false;
+        const int ours = m_first.tops[first], theirs = m_second.tops[second];
+        return ours == first || theirs == second || m_first.sections[ours].subject == m_second.sections[theirs].subject;
     }
 
     /// By whatever only one of these has in either printing.
@@ -322,8 +334,7 @@ private:
             std::swap(row, next);
             for (std::size_t j = second.size(); j-- > 0;) {
                 const int weight = weigh(first[i], second[j]);
-                const bool areVerses = m_first.sections[first[i]].isVerse && m_second.sections[second[j]].isVerse;
-                const int paired = weight ? weight + inOrder * areVerses + next[j + 1] : 0;
+                const int paired = weight ? weight + inOrder * areOfOneBook(first[i], second[j]) + next[j + 1] : 0;
                 row[j] = std::max({paired, next[j], row[j + 1]});
                 steps[i * second.size() + j] = weight && row[j] == paired ? pair
                                                : row[j] == next[j]        ? passFirst

@@ -43,7 +43,7 @@ private:
     Hit m_first;
     Hit m_second;
     bool m_isEarly = false;      ///< the second was lost
-    QPointer<QWidget> m_pressed; ///< the menu in which the right button went down; null for any other place
+    QPointer<QWidget> m_pressed; ///< the menu in which the right button went down last
 };
 
 } // namespace lm

@@ -15,6 +15,7 @@
 #include <QShortcutEvent>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QTimer>
 #include <QWindow>
 
 namespace lm
@@ -111,6 +112,13 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         if (isWithinName) {
             addLetter(key.text());
             view->keyboardSearch(key.text());
+            QTimer::singleShot(QApplication::keyboardInputInterval(), view, [this, view, typed = m_typed] {
+                if (m_typed != typed || m_isWordOver)
+                    return;
+                m_isWordOver = true; // no letter has followed: it was to tick
+                QKeyEvent tick(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
+                QCoreApplication::sendEvent(view, &tick);
+            });
             return true;
         }
         m_isWordOver = true; // it ticks what was found

@@ -308,7 +308,7 @@ private:
         if (file.isEmpty())
             throw FileError(location, tr("there is no such file any longer"));
         // Books that the reader keeps in places of his own stay there.
-        if (file == location && !file.startsWith(m_dataFolder + u'/') && book.BOOKID == oldNumber) {
+        if (former.isEmpty() && file == location && !file.startsWith(m_dataFolder + u'/') && book.BOOKID == oldNumber) {
             check(file);
             return file;
         }
@@ -324,11 +324,25 @@ private:
         isFolder ? copyFolder(original, copy, goesOn) : copyFile(original, copy, goesOn);
         const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
         check(copy + inFolder);
+        if (!former.isEmpty() && !isNewerEdition(copy, former))
+            throw std::runtime_error(tr("the file isn't the newer edition that the other library names").toStdString());
         writeNumber(book, oldNumber, copy);
         workshop.flush();
         if (std::rename(QFile::encodeName(copy), QFile::encodeName(target)) != 0)
             throw FileError(target, tr("it can't be written"));
         return target + inFolder;
+    }
+
+    /// Whatever the catalogues say. A file that can't be read is no loss.
+    bool isNewerEdition(const QString& file, const QString& former) const
+    {
+        try {
+            const auto now = m_factory.OpenBook(CLMLibraryLocation(file))->GetInformation();
+            const auto before = m_factory.OpenBook(CLMLibraryLocation(former))->GetInformation();
+            return now->GetBookId() == before->GetBookId() && now->GetEditionId() > before->GetEditionId();
+        } catch (const std::exception&) {
+            return true;
+        }
     }
 
     /// The reader's own books know their numbers themselves, and where they came from.

@@ -76,7 +76,8 @@ private:
     void AddNoteCommands();
     void FollowNotes();
     void ShowNotes(bool isShown);
-    void WriteNote(std::int32_t key);
+    void WriteNote();
+    void WriteNoteAbout(std::int32_t section);
     CLMHtmlView* GetPage() const override;
     void ShowSideBySide();
     void ShowVerseMenu(std::int32_t key);

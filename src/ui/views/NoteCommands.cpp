@@ -15,7 +15,9 @@ using namespace lm;
 void CLMBookDoc::AddNoteCommands()
 {
     const auto writeNote = [this] {
-        WriteNote(GetPage() == m_view ? m_view->GetClickedSection() : m_view->GetSection());
+        if (GetPage() == m_view && m_view->HasClicked())
+            return WriteNoteAbout(m_view->GetClickedSection());
+        WriteNote();
     };
     AddCommand(addNoteCommand, {writeNote});
     AddCommand(noteBarCommand, {.run =
@@ -26,7 +28,7 @@ void CLMBookDoc::AddNoteCommands()
                                             writeNote();
                                     },
                                 .isChecked = [this] { return m_window->AreNotesInSight(); }});
-    connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNote);
+    connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNoteAbout);
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
     connect(m_window, &BookWindow::notesLeft, this, [this] { ShowNotes(false); });
     // Each new window begins as the last one was.
@@ -87,13 +89,21 @@ void CLMBookDoc::ShowNotes(bool isShown)
     RefreshCommands();
 }
 
+/// The pane may still have the note that he has begun, on a verse that is out of sight.
+void CLMBookDoc::WriteNoteAbout(std::int32_t section)
+{
+    const CLMHtmlEditorPane* const notes = m_window->notes();
+    const bool isThere = !notes || !notes->GetLocation() || notes->GetLocation()->GetSection() == section;
+    if (!isThere || section != m_view->GetSection())
+        m_view->GoToSection(section);
+    WriteNote();
+}
+
 /// The reader presses a key, writes, and presses it again to read on.
-void CLMBookDoc::WriteNote(std::int32_t key)
+void CLMBookDoc::WriteNote()
 {
     // Out of a pane he comes to write, also when he did so before he went there.
     const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane();
-    if (key != m_view->GetSection())
-        m_view->GoToSection(key);
     ShowNotes(true);
     // His first letters may come before the page of the book is there.
     m_window->MakeNotes();

@@ -412,6 +412,6 @@ std::string CLMView::GetDefaultAnchor()
 
 void CLMView::VerseContextMenu(const std::string& anchor)
 {
-    m_clicked.reset();
-    emit verseMenuRequested(m_structure->ParseAnchor(anchor, m_section).value_or(m_section));
+    m_clicked = m_structure->ParseAnchor(anchor, m_section);
+    emit verseMenuRequested(m_clicked.value_or(m_section));
 }

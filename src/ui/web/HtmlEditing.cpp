@@ -628,8 +628,9 @@ void HtmlEditing::change(const QJsonArray& change)
     constexpr int someLines = 250;
     const int start = change[0].toInt();
     const QString written = change[2].toString();
-    if (change[1].toInt() >= many || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines) {
-        m_shown->KeepFormer();
+    const bool isMuchGone = change[1].toInt() >= many;
+    if (isMuchGone || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines) {
+        m_shown->KeepFormer(!isMuchGone);
         m_writtenAtOnce = 0;
     }
     m_changedAt = start + int(written.size());

@@ -5,6 +5,7 @@
 #include <QThreadPool>
 
 #include <deque>
+#include <functional>
 #include <map>
 
 namespace
@@ -29,9 +30,11 @@ QThreadPool& writer()
 /// What stood in a text before, and what stands there since the reader left it.
 struct Former {
     QString name, html;
+    bool isStep = false;
 };
 std::deque<Former> formers;
 constexpr std::size_t mostFormers = 100;
+constexpr auto mostSteps = 20;                ///< of one text
 constexpr qsizetype mostLetters = 20'000'000; ///< with those of pictures; the last one may have more
 
 void forgetFormers(const QString& name)
@@ -143,26 +146,35 @@ void WrittenText::Change(int& version, const QString& before, const QString& now
 // --- what stood there before
 
 /// One that was empty is no help, and with one "Undo" too many all that he wrote would go.
-void WrittenText::keepFormer(const QString& html) const
+void WrittenText::keepFormer(const QString& html, bool isStep) const
 {
     if (m_place.name.isEmpty())
         return;
     std::erase_if(formers, [&](const Former& former) {
-        return former.name == m_place.name && (former.html == html || former.html.isEmpty());
+        const bool isSame = former.name == m_place.name && former.html == html;
+        isStep = isStep && !(isSame && !former.isStep);
+        return isSame || (former.name == m_place.name && former.html.isEmpty());
     });
-    formers.push_back({m_place.name, html});
+    formers.push_back({m_place.name, html, isStep});
+    const auto isStepHere = [this](const Former& former) { return former.isStep && former.name == m_place.name; };
+    if (std::ranges::count_if(formers, isStepHere) > mostSteps)
+        formers.erase(std::ranges::find_if(formers, isStepHere));
     qsizetype letters = 0;
     for (const Former& former : formers)
         letters += former.html.size();
-    for (; formers.size() > 1 && (formers.size() > mostFormers || letters > mostLetters); formers.pop_front())
-        letters -= formers.front().html.size();
+    while (formers.size() > 1 && (formers.size() > mostFormers || letters > mostLetters)) {
+        const auto step = std::find_if(formers.begin(), std::prev(formers.end()), std::mem_fn(&Former::isStep));
+        const auto first = step == std::prev(formers.end()) ? formers.begin() : step; // whole texts last
+        letters -= first->html.size();
+        formers.erase(first);
+    }
 }
 
 /// What stands in the place is kept anyway.
-void WrittenText::KeepFormer()
+void WrittenText::KeepFormer(bool isStep)
 {
     if (m_isModified)
-        keepFormer(GetHtml());
+        keepFormer(GetHtml(), isStep);
 }
 
 QStringList WrittenText::TakeFormers()

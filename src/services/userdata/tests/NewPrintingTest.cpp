@@ -912,7 +912,6 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), -1);
     }
 
-    /// As long as a note is there, so is the outline of the printing that it was made in.
     /// In the Latin Bible, the tenth psalm of the Hebrew one is the end of the ninth.
     void versesKeepTheirOrderInAnotherTranslation()
     {
@@ -941,6 +940,32 @@ private slots:
         }
     }
 
+    /// Some Bibles have the letter to the Hebrews before those of Peter, and some behind them.
+    void versesStayInTheirBookInAnotherTranslation()
+    {
+        QRandomGenerator letters(3);
+        const auto translate = [&letters](const QList<int>& books) {
+            lm::Outline outline;
+            for (const int book : books)
+                for (int verse = 0; verse <= 40; ++verse) {
+                    lm::Outline::Section section{.key = 100 * book + verse};
+                    section.subject = std::uint32_t(section.key);
+                    section.isVerse = true;
+                    section.isHeading = verse == 0;
+                    section.level = verse > 0;
+                    for (std::size_t i = 0; i < section.words.size(); ++i) // names are the same
+                        section.words[i] = std::uint8_t(i < 3 ? section.key * (i + 7) : letters.bounded(64));
+                    outline.sections.push_back(section);
+                }
+            return outline;
+        };
+        const lm::SameSections found = lm::findSections(translate({1, 2, 3, 4}), translate({3, 4, 1, 2}));
+        QVERIFY(!found.same.empty());
+        for (const auto& [before, now] : found.same)
+            QCOMPARE(now, before);
+    }
+
+    /// As long as a note is there, so is the outline of the printing that it was made in.
     void outlinesOfEarlierVersionsAreStillKnown()
     {
         struct Hymnal : Printing { // each hymn is a page

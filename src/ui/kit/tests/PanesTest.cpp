@@ -229,6 +229,8 @@ private slots:
         QTest::keyClick(&list, Qt::Key_Space); // no name has one there
         QCOMPARE(list.item(1)->checkState(), Qt::Checked);
         QCOMPARE(list.item(0)->checkState(), Qt::Unchecked);
+        QTest::keyClicks(&list, "king ");
+        QTRY_COMPARE(list.currentItem()->checkState(), Qt::Checked); // unless letters follow
     }
 
     void oneCheckTakesThePlaceOfAnother()

@@ -107,6 +107,15 @@ private slots:
         m_program->commands().run(lm::addNoteCommand);
         write(*bible, " and last");
         QTRY_VERIFY_WITH_TIMEOUT(stored(*place).contains("Loved first and last"), patience);
+        // Unless he has clicked elsewhere.
+        askPage(*bible, "moveMarker(findVerse(anchors.length - 1, -1))");
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:36");
+        m_program->commands().run(lm::addNoteCommand);
+        askPage(*bible, "external.VerseClicked(getAnchorName(last))");
+        m_program->commands().run(lm::addNoteCommand);
+        write(*bible, "Wrath");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Wrath"), patience);
+        QVERIFY(!stored(*place).contains("Wrath"));
     }
 
     void aNewNoteIsAboutTheVerseThatWasClicked()

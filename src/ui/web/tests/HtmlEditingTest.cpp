@@ -170,6 +170,8 @@ void HtmlEditingTest::linksATypedReference_data()
                                   << "See John 3:16-18";
     QTest::newRow("book of one chapter") << "See Jude 3 "
                                          << "See " + link.arg("Jude 3") + "&nbsp;";
+    QTest::newRow("with a point behind the name") << "See Jude.3 "
+                                                  << "See " + link.arg("Jude.3") + "&nbsp;";
     QTest::newRow("chapter that may get a verse") << "See Jude 1."
                                                   << "See Jude 1.";
     QTest::newRow("no reference") << "See at 3:pm "
