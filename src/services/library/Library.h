@@ -120,6 +120,7 @@ public:
     BookPtr FindBookByLocation(const QString& path);
     /// The text may hold "%" and "_" as wildcards; letter case doesn't matter.
     BookPtr FindBookByTrans(const QString& text);
+    /// Commentaries also are books of no known kind that the reader has put among them.
     std::vector<BookPtr> FindBooksByCategory(_EBookCategory category);
     std::vector<BookPtr> GetBooks();
     std::vector<BookPtr> FindBooksOutside(const QString& folder);

@@ -12,8 +12,8 @@
 
 /// The versification map: which books and verses a translation has, in which order, and what they are called.
 /// It is read from a database that comes with the program and never changes, so any thread may ask at any time.
-/// Letter case makes no difference, neither in translations nor in names of books. A translation that the map doesn't
-/// list is taken for one that counts like the King James Version. What else isn't known is empty, 0 or false.
+/// Letter case makes no difference, neither in translations nor in names of books. A Bible that the map doesn't list
+/// counts as its chapters tell (Countings.h), else like the King James Version. What isn't known is empty, 0 or false.
 ///
 /// "Jonah 2:1" is one verse in the King James Version and another one in the Reina-Valera. So a BCV says whose numbers
 /// it has, and books turn what they are asked for into their own (InTranslation).
