@@ -14,6 +14,8 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
+#include <set>
+
 using sqlite3x::sqlite3_connection;
 using sqlite3x::sqlite3_cursor;
 using sqlite3x::sqlite3_statement;
@@ -362,19 +364,39 @@ void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::in
         changeRows(database, "update old.NOTES set TEXT = ? where PKID = ?", text, note);
 }
 
-/// The books that the other reader writes, where nothing tells whether what they hold is the same here.
-std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database,
-                                           const std::map<std::int32_t, std::int32_t>& numbers)
+/// A copy of a book has another number where its own was taken. Then it has notes that stand on the book here, too.
+std::int32_t findNumberHere(sqlite3_connection& database, std::int32_t there)
+{
+    sqlite3_statement same(database, "select here.BOOKID from old.NOTES as there join main.NOTES as here "
+                                     "using (CREATED, POSITION) where there.BOOKID = ?1 and here.BOOKID >> 16 = ?2 and "
+                                     "there.MADEKEY = iif(here.MADEIN = ?3, here.MADEKEY, here.SECTIONKEY) "
+                                     "group by here.BOOKID order by here.BOOKID = ?1 desc, count(*) desc limit 1");
+    sqlite3_cursor row = same.bind_all(there, there >> 16, ownBook).execute_reader();
+    return row.read() ? row.get_int(0) : there;
+}
+
+/// The books that the other reader writes, where nothing tells whether what they hold is the same here. Answers with
+/// the numbers that they have here, and adds them to the others.
+std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database, std::map<std::int32_t, std::int32_t>& numbers)
 {
     std::vector<std::int32_t> found;
-    sqlite3_statement books(database, "select distinct BOOKID from old.NOTES");
-    for (sqlite3_cursor row = books.execute_reader(); row.read();)
-        if (const std::int32_t book = row.get_int(0); LMUserBook::isUserBookNumber(book) && !numbers.contains(book))
-            found.push_back(book);
-    // By this they are known when they come a second time.
-    for (const std::int32_t book : found)
+    {
+        sqlite3_statement books(database, "select distinct BOOKID from old.NOTES");
+        for (sqlite3_cursor row = books.execute_reader(); row.read();)
+            if (const std::int32_t book = row.get_int(0); LMUserBook::isUserBookNumber(book) && !numbers.contains(book))
+                found.push_back(book);
+    }
+    std::set<std::int32_t> known;
+    for (const auto& [there, here] : numbers)
+        known.insert(here);
+    for (std::int32_t& book : found) {
+        // By this they are known when they come a second time.
         changeRows(database, "update old.NOTES set MADEIN = ?, MADEKEY = SECTIONKEY where BOOKID = ? and MADEIN = ''",
                    ownBook, book);
+        const std::int32_t here = findNumberHere(database, book);
+        if (!known.contains(here))
+            book = numbers[book] = here;
+    }
     return found;
 }
 
@@ -411,8 +433,9 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         database.execute("pragma synchronous = full");
         sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
         sqlite3x::sqlite3_txn transaction(database);
-        const std::vector<std::int32_t> foreignBooks = findForeignBooks(database, numbers);
-        renumber(database, numbers, findEdition);
+        std::map<std::int32_t, std::int32_t> numbersHere = numbers;
+        const std::vector<std::int32_t> foreignBooks = findForeignBooks(database, numbersHere);
+        renumber(database, numbersHere, findEdition);
         // Else each is compared with all others of its book.
         database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
                             "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED);"

@@ -34,6 +34,15 @@ QString findFile(const QString& folder, const QString& own)
     return {};
 }
 
+/// The last backup of notes in the folder.
+QString findBackup(const QString& folder)
+{
+    for (const QFileInfo& file : QDir(folder).entryInfoList({QStringLiteral("*.db3")}, QDir::Files, QDir::Time))
+        if (checkUserDataBackup(file.filePath()).isEmpty())
+            return file.absoluteFilePath();
+    return {};
+}
+
 /// Books as their makers give them away, in the folder or in one of its own folders.
 bool hasBooks(const QString& folder)
 {
@@ -56,8 +65,11 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
         found.catalogue = findFile(path, ours.GetLibraryFile());
         found.userData = findFile(path, ours.GetUserDataFile());
         found.archive = findFile(path, ours.GetUserArchiveFile());
-        if (found.isEmpty() && !findOwnBooks(path).isEmpty())
+        // What somebody has written himself, with his notes beside it.
+        if (found.isEmpty() && !findOwnBooks(path).isEmpty()) {
             found.catalogue = path;
+            found.userData = findBackup(path);
+        }
     } else if (place.fileName() == QFileInfo(ours.GetUserArchiveFile()).fileName()) {
         found.archive = path;
     } else if (place.fileName() == QFileInfo(ours.GetLibraryFile()).fileName()) {

@@ -513,6 +513,26 @@ private slots:
         QCOMPARE(m_store.GetNotesInRange(book, 1, 1).size(), 1u);
     }
 
+    /// He had another book of that number, so hers has got a new one. Then he gives her all his notes.
+    void notesComeBackToTheBookThatTheyWereMadeOn()
+    {
+        const OwnBook hers({{1, {"Psalm 8", "O LORD our Lord"}}, {2, {"Psalm 100", "Make a joyful noise"}}});
+        const BookId book = hers.GetInformation()->GetBookId();
+        CLMNote note(CLMBookLocation(book, 1), "<p>Stars</p>");
+        QVERIFY(m_store.UpdateNote(note));
+        lm::followOwnBook(m_store, hers);
+        const BookId copy(0xFF0002);
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(own(), other(), merged, {{book, copy}}), QString());
+        CLMAnnotationStore old;
+        QVERIFY(old.Open(other()));
+        CLMNote his(CLMBookLocation(copy, 2), "<p>Joy</p>");
+        QVERIFY(old.UpdateNote(his));
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(m_store.GetNotesInRange(book, -1, 10).size(), 2u);
+        QCOMPARE(m_store.GetNotesInRange(copy, -1, 10).size(), 0u);
+    }
+
     void plansComeWhereTheReaderFollowsNone()
     {
         const auto follow = [](const QString& file, const char* name) {

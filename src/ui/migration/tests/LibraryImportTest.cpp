@@ -17,6 +17,8 @@
 #include "migration/SettingsImport.h"
 #include "shell/StudyView.h"
 #include "studytools/Workbook.h"
+#include "userdata/AnnotationStore.h"
+#include "userdata/UserData.h"
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -355,6 +357,17 @@ private slots:
             QVERIFY(books[0]->LOCATION.startsWith(path("new/")));
             QCOMPARE(textOf(books[0]->LOCATION), "Sunday");
         }
+    }
+
+    void notesLieBesideAnOwnBook()
+    {
+        makeOwnBook(path("stick/own"), "Sunday");
+        CLMAnnotationStore notes;
+        QVERIFY(notes.Open(path("notes.db3")));
+        lm::writeFile(path("stick/list.db3"), "my shopping list");
+        QCOMPARE(lm::backUpUserData(path("notes.db3"), path("stick/Annotations.db3")), QString());
+        QString problem;
+        QCOMPARE(lm::findEarlierData(path("stick"), CLMAppPaths(), problem).userData, path("stick/Annotations.db3"));
     }
 
     /// Else the copy would take its number, and no re-scan would find it again.
