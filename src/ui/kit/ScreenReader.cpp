@@ -341,7 +341,102 @@ public:
     }
 };
 
+/// A key that is held, or pressed again at once, leads past many places. Readers who heard of each would take in none
+/// of them, and be silent long after: they are told of the last one when the key has come to rest.
+class PassedPlaces : public QTimer
+{
+public:
+    static PassedPlaces& get()
+    {
+        static auto* const places = new PassedPlaces(qApp);
+        return *places;
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
+            notePress(*static_cast<QKeyEvent*>(event));
+        return false;
+    }
+
+    /// Answers whether they hear of it later.
+    bool take(const QAccessibleEvent& event, const Tell& tell)
+    {
+        if (!isActive() || !event.object() || std::ranges::find(ofPlaces, event.type()) == ofPlaces.end())
+            return false;
+        // Each part has one name, and all together one that has the keys.
+        const Event last{event.object(), event.type(), event.child()};
+        std::erase_if(m_last, [&last](const Event& other) {
+            return other.type == last.type && (other.object == last.object || last.type == QAccessible::Focus);
+        });
+        m_last.push_back(last);
+        m_tell = tell;
+        return true;
+    }
+
+    bool take(const QString& words)
+    {
+        if (isActive())
+            m_words = words;
+        return isActive();
+    }
+
+private:
+    struct Event {
+        QPointer<QObject> object;
+        QAccessible::Event type;
+        int child;
+    };
+
+    explicit PassedPlaces(QObject* parent)
+        : QTimer(parent)
+    {
+        setSingleShot(true);
+        setInterval(quick);
+        connect(this, &QTimer::timeout, this, &PassedPlaces::tellLast);
+        qApp->installEventFilter(this);
+    }
+
+    void notePress(const QKeyEvent& press)
+    {
+        if (!press.timestamp() || press.timestamp() == m_time) // on its way from part to part
+            return;
+        const quint64 time = std::exchange(m_time, press.timestamp());
+        const int key = press.key();
+        const bool isSame = std::exchange(m_key, key) == key && m_time - time < quick;
+        const bool isStep =
+            (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Tab || key == Qt::Key_Backtab;
+        if (isSame && isStep)
+            start();
+        else if (isActive())
+            tellLast();
+    }
+
+    void tellLast()
+    {
+        stop();
+        for (const Event& last : std::exchange(m_last, {}))
+            if (last.object) {
+                QAccessibleEvent event(last.object, last.type);
+                event.setChild(last.child);
+                lm::correctSpeech(event, m_tell);
+            }
+        lm::say(std::exchange(m_words, {}));
+    }
+
+    static constexpr int quick = 250; // in milliseconds
+    static constexpr std::array ofPlaces{QAccessible::Focus, QAccessible::NameChanged, QAccessible::DescriptionChanged,
+                                         QAccessible::SelectionAdd, QAccessible::SelectionRemove};
+
+    int m_key = 0;
+    quint64 m_time = 0;
+    std::vector<Event> m_last;
+    Tell m_tell;
+    QString m_words; ///< said last
+};
+
 QPointer<QWidget> heardWidget; ///< they have been told that it has the keys
+QAccessible::Id heardPage = 0; ///< the same, when nothing else has had them since
 
 int openings = 0; ///< of many windows at once
 
@@ -369,22 +464,27 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
 {
     auto* const widget = qobject_cast<QWidget*>(event.object());
     auto* const view = qobject_cast<QAbstractItemView*>(widget);
-    if (widget && !widget->hasFocus() && isInUnseenPage(*widget))
+    if ((widget && !widget->hasFocus() && isInUnseenPage(*widget)) || PassedPlaces::get().take(event, tell))
         return;
     switch (event.type()) {
     case QAccessible::Focus: {
-        if (view && !view->hasFocus())
+        if (view ? !view->hasFocus() : !widget && !hasKeys(event.accessibleInterface()))
             return; // it follows what is read elsewhere
         heardWidget = QApplication::focusWidget();
+        const QAccessible::Id before = std::exchange(heardPage, 0);
         if (view && (event.child() < 0 || isLongToTell(*view))) {
             tellRow(*view, tell);
             tellCheckInTree(view, tell);
             return followChanges(view, tell);
         }
-        if (!widget && !hasKeys(event.accessibleInterface()))
-            return;
         QAccessibleInterface* const inPage = findInPage(widget);
-        tellFocus(inPage ? inPage : event.accessibleInterface(), tell);
+        QAccessibleInterface* const part = inPage ? inPage : event.accessibleInterface();
+        if (part && part->role() == QAccessible::WebDocument) {
+            heardPage = QAccessible::uniqueId(part);
+            if (heardPage == before) // the keys lead on in it
+                return tell(QAccessibleEvent(part, QAccessible::NameChanged));
+        }
+        tellFocus(part, tell);
         tellChoice(widget, tell);
         tellCheckInTree(view, tell);
         return followChanges(widget, tell);
@@ -411,12 +511,19 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             return; // it is told with the focus
         break;
     case QAccessible::StateChanged:
+        if (static_cast<QAccessibleStateChangeEvent&>(event).changedStates().active)
+            heardPage = 0; // they come from elsewhere
         // The window behind an open menu has no keys, whatever the screen says.
         if (QApplication::activePopupWidget() &&
             static_cast<QAccessibleStateChangeEvent&>(event).changedStates().active)
             return;
         if (widget && !widget->hasFocus() && static_cast<QAccessibleStateChangeEvent&>(event).changedStates().disabled)
             return tellEnabledLater(widget, tell);
+        break;
+    case QAccessible::SelectionAdd:
+    case QAccessible::SelectionRemove:
+        if (view && !view->hasFocus())
+            return; // its row follows what is read elsewhere, too
         break;
     case QAccessible::TableModelChanged:
         // Qt has noted it by now, and would do so twice.
@@ -454,7 +561,7 @@ lm::ManyWindows::~ManyWindows()
 
 void lm::say(const QString& text)
 {
-    if (QAccessible::isActive() && !openings)
+    if (QAccessible::isActive() && !openings && !PassedPlaces::get().take(text))
         tellWords(text, [](QAccessibleEvent&& told) { QAccessible::updateAccessibility(&told); });
 }
 

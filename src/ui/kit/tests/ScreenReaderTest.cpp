@@ -3,10 +3,11 @@
 #include "kit/Ribbon.h"
 #include "kit/SpokenText.h"
 
-#include <QAccessible>
+#include <QAccessibleObject>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
 #include <QProgressBar>
 #include <QPushButton>
@@ -30,6 +31,20 @@ static QStringList speechAfter(QAccessibleEvent&& event)
     });
     return said;
 }
+
+/// As the engine describes one.
+class SpokenPage : public QAccessibleObject
+{
+public:
+    using QAccessibleObject::QAccessibleObject;
+    QAccessibleInterface* parent() const override { return nullptr; }
+    QAccessibleInterface* child(int) const override { return nullptr; }
+    int childCount() const override { return 0; }
+    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+    QString text(QAccessible::Text) const override { return object()->objectName(); }
+    QAccessible::Role role() const override { return QAccessible::WebDocument; }
+    QAccessible::State state() const override { return {}; }
+};
 
 class ScreenReaderTest : public QObject
 {
@@ -94,6 +109,56 @@ private slots:
             focus.setChild(child);
             QCOMPARE(speechAfter(std::move(focus)), QStringList({"Found", "!King James expanded"}));
         }
+    }
+
+    /// A held key, or one that is pressed eight times: of more than they can take in, they would say nothing.
+    void keysThatLeadPastPlacesAreHeardWhereTheyEnd()
+    {
+        QListWidget list;
+        list.addItems({"Genesis", "Exodus", "Leviticus", "Numbers", "Deuteronomy"});
+        list.setCurrentRow(0);
+        list.show();
+        list.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&list));
+        QStringList said;
+        const auto press = [&](Qt::Key key, quint64 time) {
+            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(&list, &event);
+            QAccessibleEvent focus(&list, QAccessible::Focus);
+            focus.setChild(list.currentRow());
+            lm::correctSpeech(focus, [&said](QAccessibleEvent&& told) {
+                if (told.type() == QAccessible::Focus)
+                    said << told.accessibleInterface()->text(QAccessible::Name);
+            });
+        };
+        for (const quint64 time : {1000, 1050, 1100, 1150})
+            press(Qt::Key_Down, time);
+        QCOMPARE(said, QStringList("Exodus"));
+        QTRY_COMPARE(said, QStringList({"Exodus", "Deuteronomy"}));
+        press(Qt::Key_Up, 2000);
+        press(Qt::Key_Up, 2500); // no sooner than one can listen
+        QCOMPARE(said.mid(2), QStringList({"Numbers", "Leviticus"}));
+    }
+
+    void pagesAreHeardWhenTheKeysComeToThem()
+    {
+        QObject object;
+        object.setObjectName("Ruth 2:1");
+        auto* const page = new SpokenPage(&object);
+        QAccessible::registerAccessibleInterface(page);
+        const auto say = [page] { return speechAfter(QAccessibleEvent(page, QAccessible::Focus)); };
+        QCOMPARE(say(), QStringList("Ruth 2:1"));
+        object.setObjectName("Ruth 2:2"); // the engine tells of the keys with each verse
+        QCOMPARE(say(), QStringList());
+
+        QWidget window;
+        speechAfter(QAccessibleEvent(&window, QAccessible::Focus));
+        QCOMPARE(say(), QStringList("Ruth 2:2"));
+        QAccessible::State active;
+        active.active = true;
+        speechAfter(QAccessibleStateChangeEvent(&window, active));
+        QCOMPARE(say(), QStringList("Ruth 2:2"));
     }
 
     void whatIsChosenIsHeardWithItsBox()
