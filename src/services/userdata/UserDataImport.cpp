@@ -8,7 +8,7 @@
 #include "userdata/NoteWords.h"
 #include "userdata/OwnBookNotes.h"
 #include "userdata/UserData.h"
-#include "words/HtmlWords.h"
+#include "words/TextIn.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -54,28 +54,6 @@ std::vector<NotePart> partsOf(const NotePart& note)
     }
     endPart(start, text.size());
     return parts;
-}
-
-/// Whether nothing of the one is missing in the other, in which the reader may have written on, or between its words.
-bool isIn(const std::string& text, const std::string& whole)
-{
-    if (whole.find(text) != std::string::npos)
-        return true;
-    const auto piecesOf = [](const QString& html) {
-        static const QRegularExpression word("[\\p{L}\\p{M}\\p{N}]+|\\S");
-        static const QRegularExpression linked("\\b(?:src|href)\\s*=\\s*(?:\"[^\"]*\"|'[^']*')");
-        QStringList pieces;
-        for (const auto& [kind, text] : {std::pair(&word, HtmlToPlainText(html)), {&linked, html}})
-            for (const QRegularExpressionMatch& found : kind->globalMatch(text))
-                pieces += found.captured();
-        return pieces;
-    };
-    const QStringList pieces = piecesOf(QString::fromStdString(text));
-    auto next = pieces.begin();
-    for (const QString& piece : piecesOf(QString::fromStdString(whole)))
-        if (next != pieces.end() && *next == piece)
-            ++next;
-    return next == pieces.end();
 }
 
 /// The paragraphs of his that mine lacks. Where he has written before or behind the words of mine, only his own; one
@@ -270,7 +248,7 @@ private:
             return {0, part.text};
         std::string missing = part.text;
         const auto leaveOut = [&missing](const std::string& here) {
-            missing = isIn(missing, here) ? std::string() : missingIn(here, missing);
+            missing = isTextIn(missing, here) ? std::string() : missingIn(here, missing);
         };
         leaveOut(row.get_string(1));
         // While it waits for its section, what was added to it waits beside it.

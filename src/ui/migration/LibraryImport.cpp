@@ -20,6 +20,7 @@
 #include <cstdio>
 #include <functional>
 #include <map>
+#include <ranges>
 #include <set>
 
 using LMLibrary::_sBook;
@@ -171,10 +172,50 @@ public:
         if (file.isEmpty())
             return nullptr;
         const std::vector<BookPtr> others = m_library.FindBooksByCategory(_EBookCategory(book.CATEGORY));
-        const auto same = std::ranges::find_if(others, [isSame = comparison(book, file)](const BookPtr& other) {
-            return isThere(*other) && isSame(*other);
+        const auto find = [&others](const std::function<bool(const _sBook&)>& isSame) {
+            const auto same = std::ranges::find_if(
+                others, [&isSame](const BookPtr& other) { return isThere(*other) && isSame(*other); });
+            return same == others.end() ? nullptr : *same;
+        };
+        const BookPtr same = find(comparison(book, file));
+        return same || book.CATEGORY != ebcUserBooks ? same : find([&](const _sBook& other) {
+            return !m_come.contains(other.BOOKID) && isEarlierState(file, other.LOCATION);
         });
-        return same == others.end() ? nullptr : *same;
+    }
+
+    /// An own book that came before, and in which nobody has written here since: somebody has gone on writing
+    /// elsewhere.
+    BookPtr findEarlierState(const _sBook& book)
+    {
+        const QString file = book.CATEGORY == ebcUserBooks ? find(book.LOCATION) : QString();
+        if (file.isEmpty())
+            return nullptr;
+        for (const BookPtr& here : m_library.FindBooksByCategory(ebcUserBooks)) {
+            if (!isThere(*here) || m_come.contains(here->BOOKID))
+                continue;
+            if (!isEarlierState(here->LOCATION, file))
+                continue;
+            const QString state = fingerprintOf(here->LOCATION);
+            if (!state.isEmpty() && (state == originOf(here->LOCATION) || state == originOf(file))) {
+                m_come.insert(here->BOOKID);
+                return here;
+            }
+        }
+        return nullptr;
+    }
+
+    /// What the book says there comes in the place of its earlier state, which may be open. Its links lead to the
+    /// numbers that books have here.
+    void renew(const _sBook& here, const _sBook& book, const std::map<std::int32_t, std::int32_t>& numbers) const
+    {
+        const QTemporaryDir folder;
+        const QString copy = LMUserBook::CSummaryInfo(folder.path()).GetDatabasePath();
+        const QString file = find(book.LOCATION);
+        if (!copyDatabase(file, copy))
+            throw FileError(file, tr("it can't be read, or there is no room for a copy"));
+        LMUserBook::RenumberLinks(copy, numbers);
+        LMUserBook::ReplaceText(here.LOCATION, copy);
+        LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy));
     }
 
     /// Another book has its number here.
@@ -205,8 +246,10 @@ public:
         const BookPtr present = isAnother ? nullptr : m_library.FindEdition(book.BOOKID);
         if (isAnother) {
             book.BOOKID = BookId(newNumber(book));
-            // Whoever wrote on in both places has to know which is which.
-            if (book.CATEGORY == ebcUserBooks && m_library.FindBook(book.TITLE))
+        }
+        // Whoever wrote on in both places has to know which is which.
+        if (!present && isNumberedByLot(book) && m_library.FindBook(book.TITLE)) {
+            if (book.CATEGORY == ebcUserBooks)
                 book.TITLE = tr("%1 (imported %2)")
                                  .arg(book.TITLE, QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
             book.TITLE = m_library.FreeTitle(book.TITLE);
@@ -216,6 +259,7 @@ public:
             book.LOCATION = bring(book, oldNumber, goesOn, isNewEdition ? present->LOCATION : QString());
         book.PKID = present ? present->PKID : 0;
         book.PARENTID = isNewEdition ? present->PARENTID : folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));
+        m_come.insert(book.BOOKID);
         if (present ? m_library.UpdateBook(book) : m_library.AddBook(book) != 0)
             return book;
         throw std::runtime_error("The library can't be changed now. Another program may be using it.");
@@ -260,18 +304,33 @@ private:
                });
     }
 
+    /// Every installation makes parallel books of them for a new user, as one has them here already.
+    bool isOfFirstBibles(const std::vector<std::int32_t>& books) const
+    {
+        std::vector<BookPtr> bibles = m_old.FindBooksByCategory(ebcBibles);
+        std::ranges::stable_sort(bibles, {}, &_sBook::TITLE);
+        return bibles.size() >= books.size() &&
+               std::ranges::equal(books, bibles | std::views::take(books.size()), {}, {},
+                                  [](const BookPtr& bible) { return bible->BOOKID; });
+    }
+
+    static bool isSameEdition(std::int32_t one, std::int32_t other) { return isSameBook(BookId(one), BookId(other)); }
+
     /// Compares the book, which lies in the file, with one of the library.
     std::function<bool(const _sBook&)> comparison(const _sBook& book, const QString& file) const
     {
         if (book.CATEGORY == ebcParallelBooks) {
-            // Every installation makes the same ones for a new user.
             const auto old = std::make_shared<CLMParallelBookFile>(file);
             const bool isWhole = old->Load();
-            return [old, isWhole, title = book.TITLE](const _sBook& other) {
+            const bool isUsual = isOfFirstBibles(old->GetSettings().m_TranslationList);
+            return [old, isWhole, isUsual, title = book.TITLE](const _sBook& other) {
                 CLMParallelBookFile present(other.LOCATION);
-                return isWhole && other.TITLE == title && present.Load() &&
+                const bool hasName =
+                    other.TITLE == title || other.TITLE.startsWith(title + QStringLiteral(" (")); // add()
+                return isWhole && hasName && present.Load() &&
                        present.GetDescriptor().m_eType == old->GetDescriptor().m_eType &&
-                       present.GetSettings().m_TranslationList == old->GetSettings().m_TranslationList;
+                       (isUsual || std::ranges::equal(present.GetSettings().m_TranslationList,
+                                                      old->GetSettings().m_TranslationList, isSameEdition));
             };
         }
         if (book.CATEGORY == ebcUserBooks) {
@@ -286,6 +345,20 @@ private:
             return QFileInfo(present) == QFileInfo(file) ||
                    (QFileInfo(present).size() == QFileInfo(file).size() && readFile(present) == readFile(file));
         };
+    }
+
+    static QString originOf(const QString& ownBook)
+    {
+        return LMUserBook::CSummaryInfo(QFileInfo(ownBook).path()).GetOrigin();
+    }
+
+    static bool isEarlierState(const QString& file, const QString& later)
+    {
+        try {
+            return LMUserBook::IsEarlierState(file, later);
+        } catch (const std::exception&) {
+            return false;
+        }
     }
 
     /// Read from a copy, as the file may lie where nothing can be written. Empty when it can't be read.
@@ -362,6 +435,7 @@ private:
             const bool isRead = file.Load(&reason);
             CLMParallelBookDesc descriptor = file.GetDescriptor();
             descriptor.m_lBookId = book.BOOKID;
+            descriptor.m_cTitle = book.TITLE.toStdString();
             file.SetDescriptor(std::move(descriptor));
             if (!isRead || !file.Save(&reason))
                 throw std::runtime_error(reason);
@@ -406,6 +480,7 @@ private:
     const CLMAppPaths& m_paths;
     std::map<std::uint32_t, std::uint32_t> m_folders;
     std::set<std::int32_t> m_given;
+    std::set<std::int32_t> m_come; ///< books here that are, or will be, as they were there
 };
 
 /// Opens a copy, as the file has to stay as it is.
@@ -457,6 +532,7 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     const std::vector<BookPtr> books = old.GetBooks();
     std::vector<_sBook> ownBooks;
+    std::vector<std::pair<_sBook, _sBook>> renewed; // the books here, and there
     std::vector<QString> missing;
     const auto fail = [&part](const QString& title, const std::exception& error) {
         part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
@@ -474,6 +550,12 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             if (isBack)
                 part.came.push_back(library.FindBook(books[i]->BOOKID)->TITLE);
             const BookPtr same = import.findSame(*books[i]);
+            const BookPtr earlier = same ? nullptr : import.findEarlierState(*books[i]);
+            if (earlier) {
+                part.numbers[books[i]->BOOKID] = earlier->BOOKID;
+                renewed.emplace_back(*earlier, *books[i]);
+                continue;
+            }
             const _sBook here = same ? *same : import.add(*books[i], goesOn);
             part.numbers[books[i]->BOOKID] = here.BOOKID;
             const bool isOlder = same && same->BOOKID != books[i]->BOOKID && isSameBook(same->BOOKID, books[i]->BOOKID);
@@ -499,6 +581,14 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                                     .arg(QString::number(missing.size()), paths.GetBooksFolder()));
         part.problems.insert(part.problems.end(), missing.begin(), missing.end());
     }
+    for (const auto& [here, book] : renewed) {
+        try {
+            import.renew(here, book, part.numbers);
+            part.came.push_back(here.TITLE);
+        } catch (const std::exception& error) {
+            fail(here.TITLE, error);
+        }
+    }
     const bool isRenumbered =
         std::ranges::any_of(part.numbers, [](const auto& number) { return number.first != number.second; });
     for (const _sBook& book : ownBooks) {
@@ -523,7 +613,8 @@ std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, C
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     for (const BookPtr& book : old.GetBooks()) {
         const BookPtr same = import.findSame(*book);
-        numbers[book->BOOKID] = same ? same->BOOKID : import.isTaken(*book) ? import.newNumber(*book) : book->BOOKID;
+        const BookPtr here = same ? same : import.findEarlierState(*book);
+        numbers[book->BOOKID] = here ? here->BOOKID : import.isTaken(*book) ? import.newNumber(*book) : book->BOOKID;
     }
     return numbers;
 }

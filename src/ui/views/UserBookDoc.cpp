@@ -270,6 +270,7 @@ void CLMUserBookDoc::ShowWord(std::int32_t number)
 /// A text that is being written stays as it is, with all that can be undone.
 void CLMUserBookDoc::Refresh()
 {
+    m_contents->ShowChanges(); // a later state of the book may have come
     if (m_edited)
         m_page->TakeNewStyles();
     else

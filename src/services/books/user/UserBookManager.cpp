@@ -2,11 +2,13 @@
 
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
+#include "base/JoinTexts.h"
 #include "base/Resources.h"
 #include "base/SafeFile.h"
 #include "locations/InternalUrl.h"
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
+#include "words/TextIn.h"
 
 #include <QCryptographicHash>
 #include <QScopeGuard>
@@ -220,6 +222,43 @@ QString GetFingerprint(const QString& database)
         }
     }
     return QString::fromLatin1(hash.result().toHex());
+}
+
+bool IsEarlierState(const QString& database, const QString& later)
+{
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
+    sqlite3_statement(connection, "attach database ? as later").bind_all(later).execute();
+    for (const std::string rows : {"PKID, CAPTION from main.TOPICS", "PKID, CAPTION, TOPICID from main.SUBTOPICS",
+                                   "PKID, PARENTID, PARENTTYPE from main.SECTIONPARENTS"}) {
+        const std::string others = std::string(rows).replace(rows.find("main"), 4, "later");
+        if (connection.execute_int("select exists (select " + rows + " except select " + others + ")"))
+            return false;
+    }
+    sqlite3_statement sections(connection, "select here.CAPTION, here.RAWDATA, there.CAPTION, there.RAWDATA "
+                                           "from main.SECTIONS as here left join later.SECTIONS as there using (PKID)");
+    bool hasText = false;
+    for (sqlite3_cursor row = sections.execute_reader(); row.read();) {
+        const std::string text = unpack(withoutOwnNumbers(row.get_blob(1)));
+        const std::string other = unpack(withoutOwnNumbers(row.get_blob(3)));
+        // With the same words, it may look otherwise on purpose.
+        const bool isThere = text == other || (lm::isTextIn(text, other) && !lm::isTextIn(other, text));
+        if (!isThere || !lm::isTextIn(row.get_string(0), row.get_string(2)))
+            return false;
+        hasText = hasText || !lm::isBlankText(QString::fromStdString(text));
+    }
+    return hasText;
+}
+
+void ReplaceText(const QString& database, const QString& other)
+{
+    sqlite3x::sqlite3_connection from(other, sqlite3x::sqlite3_connection::Access::readOnly);
+    sqlite3x::sqlite3_connection to(database, sqlite3x::sqlite3_connection::Access::existing);
+    to.set_busy_timeout(patience);
+    sqlite3_backup* const copy = sqlite3_backup_init(to.handle(), "main", from.handle(), "main");
+    if (copy)
+        sqlite3_backup_step(copy, -1);
+    if (!copy || sqlite3_backup_finish(copy) != SQLITE_OK)
+        throw lm::FileError(database, problemOf(database_error(to)));
 }
 
 void RenumberLinks(const QString& database, const std::map<std::int32_t, std::int32_t>& numbers)

@@ -33,6 +33,14 @@ void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name);
 /// std::exception when it can't be.
 QString GetFingerprint(const QString& database);
 
+/// Whether a book is an earlier state of another one: each of its items stands there in its place, with all its words,
+/// though somebody may have written on. Both files are only read. Throws a std::exception when one can't be.
+bool IsEarlierState(const QString& database, const QString& later);
+
+/// Puts what another book says in the place of what stands in this one, which may be open. Throws a std::exception when
+/// that can't be done; the book then stays as it was.
+void ReplaceText(const QString& database, const QString& other);
+
 /// The reader's own texts lead to each other, and to themselves, by the numbers of the books: from the old ones to the
 /// new. Throws a std::exception when the book can't be changed.
 void RenumberLinks(const QString& database, const std::map<std::int32_t, std::int32_t>& numbers);

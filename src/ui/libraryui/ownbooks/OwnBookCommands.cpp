@@ -190,9 +190,14 @@ bool EditParallelBook(QWidget* parent, BookId id)
         return false;
     CLMParallelBookFile& file = *book->GetParallelBookFile();
     CLMEditParallelBookAlt dialog(parent, library(), file);
+    const std::vector<std::int32_t> before = dialog.GetSelection();
     if (dialog.exec() != QDialog::Accepted)
         return false;
-    fill(file, dialog.GetName().toStdString(), dialog.GetKind(), dialog.GetSelection());
+    std::vector<std::int32_t> books = dialog.GetSelection();
+    if (books == before) // some may be missing just now
+        std::ranges::copy_if(file.GetSettings().m_TranslationList, std::back_inserter(books),
+                             [](std::int32_t book) { return !library().FindBook(book); });
+    fill(file, dialog.GetName().toStdString(), dialog.GetKind(), books);
     return saveChanges(parent, file);
 }
 

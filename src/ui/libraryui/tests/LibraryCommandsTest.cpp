@@ -158,6 +158,13 @@ private slots:
         QVERIFY(file.Load());
         QCOMPARE(file.GetSettings().m_TranslationList.size(), 2u);
         QVERIFY(!fillIn([&] { EditParallelBook(nullptr, two->BOOKID); }, {"Spanish"}).isEmpty());
+
+        // A Bible that is gone today may be there tomorrow.
+        m_library->DeleteBook(m_library->FindBook(3)->PKID);
+        fillIn([&] { QVERIFY(EditParallelBook(nullptr, two->BOOKID)); }, {"Both"});
+        QVERIFY(file.Load());
+        QCOMPARE(file.GetDescriptor().m_cTitle, "Both");
+        QCOMPARE(file.GetSettings().m_TranslationList.size(), 2u);
     }
 
     void aSetOfBiblesThatHasANameStays()

@@ -198,12 +198,16 @@ private slots:
         old.Open(path("disk/shared/lib.db3"));
         add(path("disk/shared/"), old, 901, {1, 2});
         add(path("disk/shared/"), old, 902, {1, 3});
+        add(path("disk/shared/"), old, 904, {4712, 4714}); // the first ones there
         old.Close();
-        add(path("new/"), *m_library, 903, {1, 2});
+        add(path("new/"), *m_library, 903, {0x01000001, 2}); // a newer edition
         const auto numbers = lm::findBookNumbers(path("disk/shared/lib.db3"), *m_library, *m_factory, CLMAppPaths());
         QCOMPARE(numbers.at(901), 903);
         QCOMPARE(numbers.at(902), 902);
-        QCOMPARE(import().known, 1);
+        QCOMPARE(numbers.at(904), 903);
+        QCOMPARE(import().known, 2);
+        QCOMPARE(m_library->FindBook(902)->TITLE, "Two Bibles (2)");
+        QCOMPARE(import().known, 5); // the Bible and the feed, too
         QCOMPARE(m_library->FindBooksByCategory(ebcParallelBooks).size(), 2u);
     }
 
@@ -357,6 +361,51 @@ private slots:
             QVERIFY(books[0]->LOCATION.startsWith(path("new/")));
             QCOMPARE(textOf(books[0]->LOCATION), "Sunday");
         }
+    }
+
+    /// A colleague goes on writing in her book, and gives it once more.
+    void aLaterStateOfAnOwnBookTakesItsPlace_data()
+    {
+        QTest::addColumn<QString>("mine"); // since it came
+        QTest::addColumn<QString>("hers");
+        QTest::addColumn<QStringList>("came");
+        QTest::addColumn<QString>("text"); // of what had come before
+        const QStringList renewed{"Sermons"}, copied{importedSermons()};
+        QTest::newRow("she has written on") << "Sunday"
+                                            << "Sunday, late" << renewed << "Sunday, late";
+        QTest::newRow("both have written on") << "Sunday noon"
+                                              << "Sunday, late" << copied << "Sunday noon";
+        QTest::newRow("nothing is new") << "Sunday, late"
+                                        << "Sunday" << QStringList() << "Sunday, late";
+        QTest::newRow("she says something else") << "Sunday"
+                                                 << "Monday" << copied << "Sunday";
+        QTest::newRow("it was underlined here") << "<u>Sunday</u>"
+                                                << "Sunday, late" << copied << "<u>Sunday</u>";
+    }
+    void aLaterStateOfAnOwnBookTakesItsPlace()
+    {
+        QFETCH(QString, mine);
+        QFETCH(QString, hers);
+        const QString other = makeOwnBook(path("stick/own"), "Sunday").GetDatabasePath();
+        const auto import = [this] { return lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all); };
+        const BookPtr here = m_library->FindBook(import().numbers.at(0xFF0010));
+        LMUserBook::CLMUserBookManager(here->LOCATION).SetSectionData(1, mine.toStdString());
+        LMUserBook::CLMUserBookManager(other).SetSectionData(1, hers.toStdString());
+        const lm::ImportPart part = import();
+        QTEST(QStringList(part.came.begin(), part.came.end()), "came");
+        QTEST(QString::fromStdString(textOf(here->LOCATION)), "text");
+        QCOMPARE(import().came.size(), 0u);
+    }
+
+    /// Else nobody knows which is whose.
+    void anOwnBookWhoseNameIsTakenGetsAnother()
+    {
+        const QString present = makeOwnBook(path("new/elsewhere"), "of today").GetDatabasePath();
+        QVERIFY(m_library->AddBook({0, lm::BookId(0xFF0011), 0, "Sermons", present, "", 0, ebcUserBooks}));
+        makeOwnBook(path("stick/own"), "of a colleague");
+        const lm::ImportPart part = lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all);
+        QCOMPARE(part.came, std::vector<QString>{importedSermons()});
+        QCOMPARE(part.numbers.at(0xFF0010), 0xFF0010);
     }
 
     void notesLieBesideAnOwnBook()

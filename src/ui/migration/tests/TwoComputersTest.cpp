@@ -37,7 +37,7 @@ struct Text {
 using Texts = std::map<int, Text>; // by section
 
 struct OwnBook {
-    std::int32_t number; // in the library
+    std::int32_t number = 0; // in the library
     Texts texts;
     std::vector<int> origin; // the words, as they came
 };
@@ -62,6 +62,14 @@ std::vector<int> wordsOf(const Texts& texts)
     for (const auto& [section, text] : texts)
         words.push_back(text.word);
     return words;
+}
+
+bool isEarlierState(const OwnBook& book, const OwnBook& later)
+{
+    return std::ranges::all_of(book.texts, [&later](const auto& item) {
+        const auto there = later.texts.find(item.first);
+        return there != later.texts.end() && there->second.word == item.second.word;
+    });
 }
 
 } // namespace
@@ -270,20 +278,38 @@ private:
         enter(here);
         std::vector<int> places;
         int come = 0;
-        const std::size_t before = here.books.size();
+        const std::vector<OwnBook> before = here.books;
+        std::set<int> whole; // they say what they say there
         for (const OwnBook& book : there.books) {
-            const auto same = std::find_if(here.books.begin(), here.books.begin() + before, [&](const OwnBook& known) {
-                return wordsOf(known.texts) == wordsOf(book.texts) || known.origin == wordsOf(book.texts);
-            });
-            places.push_back(int(same - here.books.begin()));
-            if (same == here.books.begin() + before) {
-                places.back() = int(here.books.size());
-                here.books.push_back({0, book.texts, wordsOf(book.texts)});
+            const auto find = [&](const auto& isSame) {
+                const auto same = std::ranges::find_if(before, isSame);
+                return same == before.end() ? -1 : int(same - before.begin());
+            };
+            const auto isRenewed = [&](const OwnBook& known) { return whole.contains(int(&known - &before[0])); };
+            const std::vector<int> words = wordsOf(book.texts);
+            int place =
+                find([&](const OwnBook& known) { return wordsOf(known.texts) == words || known.origin == words; });
+            if (place < 0)
+                place = find([&](const OwnBook& known) { return !isRenewed(known) && isEarlierState(book, known); });
+            if (place < 0) {
+                place = find([&](const OwnBook& known) {
+                    const std::vector<int> state = wordsOf(known.texts);
+                    return !isRenewed(known) && isEarlierState(known, book) &&
+                           (state == known.origin || state == book.origin);
+                });
+                if (place < 0) {
+                    place = int(here.books.size());
+                    here.books.emplace_back();
+                }
+                here.books[place].texts = book.texts;
+                here.books[place].origin = words;
+                whole.insert(place);
                 ++come;
             }
+            places.push_back(place);
         }
         const auto move = [&](int book) { return book == bible ? bible : places[book]; };
-        for (std::size_t book = before; book < here.books.size(); ++book)
+        for (const int book : whole)
             for (auto& [section, text] : here.books[book].texts)
                 text.link = move(text.link);
         int marks = 0;

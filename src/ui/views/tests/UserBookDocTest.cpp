@@ -204,7 +204,7 @@ private slots:
         edit(*m_window, m_sixteen);
         write(*m_window, "Loved");
         auto* const contents = m_window->GetMainView()->findChild<CLMUserBookTOCView*>();
-        contents->ShowChanges();
+        m_window->Refresh(); // shows the items, as when they came with an import
         const auto click = [&](std::int32_t section) {
             contents->SyncToSection(section);
             contents->setFocus();
