@@ -43,6 +43,7 @@ CREATE TABLE IF NOT EXISTS PLACE ( BOOKS VARCHAR(1024) );
 CREATE TABLE IF NOT EXISTS BOOKNAME ( BOOKID INTEGER, PRINTING VARCHAR(40), BOOK INTEGER, NAME VARCHAR(255) );
 CREATE TABLE IF NOT EXISTS REMOVED (
     BOOKID INTEGER UNIQUE, EDITIONID INTEGER, TITLE VARCHAR(255), TRANSLATION VARCHAR(10), CATEGORY INTEGER );
+CREATE TABLE IF NOT EXISTS REMOVEDFROM ( BOOKID INTEGER UNIQUE, FOLDER INTEGER );
 CREATE INDEX IF NOT EXISTS BOOKNAME_BOOKID ON BOOKNAME ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_BOOKID ON LIBRARY ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_LOCATION ON LIBRARY ( LOCATION );
@@ -467,8 +468,11 @@ std::uint32_t CLibrary::AddBook(const _sBook& book)
     return change([&] {
         if (const BookPtr present = this->book("WHERE BOOKID = ?", book.BOOKID))
             return present->PKID;
+        // One that was removed comes back into its own folder.
         execute("INSERT INTO LIBRARY ( BOOKID, EDITIONID, TITLE, LOCATION, TRANSLATION, PARENTID, CATEGORY ) "
-                "SELECT ?1,?2,?3,?4,?5,?6,?7 WHERE NOT EXISTS (SELECT 1 FROM LIBRARY WHERE BOOKID = ?1);",
+                "SELECT ?1,?2,?3,?4,?5,ifnull((SELECT PKID FROM REMOVEDFROM JOIN FOLDER ON PKID = REMOVEDFROM.FOLDER "
+                "WHERE BOOKID = ?1 AND ?6 IN (SELECT PKID FROM FOLDER WHERE PARENTID = 0)),?6),?7 "
+                "WHERE NOT EXISTS (SELECT 1 FROM LIBRARY WHERE BOOKID = ?1);",
                 book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID, book.CATEGORY);
         return this->book("WHERE BOOKID = ?", book.BOOKID)->PKID;
     });
@@ -509,11 +513,15 @@ bool CLibrary::DeleteBook(std::uint32_t book)
         const BookPtr removed = this->book("WHERE PKID = ?", book);
         sqlite3_txn transaction(m_connection);
         sqlite3_statement(m_connection, "DELETE FROM LIBRARY WHERE PKID = ?").bind_all(book).execute();
-        if (removed)
+        if (removed) {
+            sqlite3_statement(m_connection, "INSERT OR REPLACE INTO REMOVEDFROM VALUES ( ?, ? )")
+                .bind_all(removed->BOOKID, removed->PARENTID)
+                .execute();
             sqlite3_statement(m_connection, "INSERT OR REPLACE INTO REMOVED ( BOOKID, EDITIONID, TITLE, TRANSLATION, "
                                             "CATEGORY ) VALUES ( ?, ?, ?, ?, ? )")
                 .bind_all(removed->BOOKID, removed->EDITIONID, removed->TITLE, removed->TRANSLATION, removed->CATEGORY)
                 .execute();
+        }
         transaction.commit();
         emit changed();
         return true;

@@ -467,13 +467,45 @@ void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
 
 void CLMLibMan::rescan()
 {
+    std::set<BookId> present;
+    for (const LMLibrary::BookPtr& book : m_library.GetBooks())
+        present.insert(book->BOOKID);
     LMVolinstall::Installed installed;
     {
         CProgressWnd progress(this, tr("Reading your books"), false);
         installed = CLMLibraryScanner(m_library, *m_services.m_bookFactory, m_services.m_paths).Rescan(progress);
     }
+    leaveRemoved(installed, present);
     showInstalled(installed);
     removeGone();
+}
+
+/// Their files lie there still, and the reader may only want the new ones.
+void CLMLibMan::leaveRemoved(LMVolinstall::Installed& installed, const std::set<BookId>& present)
+{
+    std::vector<LMLibrary::_sBook> back;
+    QStringList titles;
+    std::erase_if(installed.books, [&](const LMLibrary::_sBook& book) {
+        const LMLibrary::BookPtr removed =
+            present.contains(book.BOOKID) ? nullptr : m_library.FindRemovedBook(book.BOOKID);
+        if (!removed || removed->BOOKID != book.BOOKID || removed->EDITIONID != book.EDITIONID)
+            return false;
+        back.push_back(book);
+        titles += book.TITLE;
+        return true;
+    });
+    if (back.empty())
+        return;
+    for (const LMLibrary::_sBook& book : back)
+        m_library.DeleteBook(book.PKID);
+    if (ShowMessageTaskDialog(window(),
+                              tr("Their files are still there. Bring them back?\n\n%1").arg(titles.join(u'\n')),
+                              tr("You have removed these books"), YesButton | NoButton) != idYes)
+        return;
+    for (LMLibrary::_sBook& book : back) {
+        book.PKID = m_library.AddBook(book);
+        installed.books.push_back(book);
+    }
 }
 
 /// As long as the library has an edition that is gone, the notes on it don't show in the one that is there.

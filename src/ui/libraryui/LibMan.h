@@ -7,6 +7,8 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <set>
+
 class CLMPlanTreeBranch;
 class QMenu;
 class QToolBar;
@@ -98,6 +100,7 @@ private:
     void renameFolder();
     void removeFolder();
     void rescan();
+    void leaveRemoved(LMVolinstall::Installed& installed, const std::set<lm::BookId>& present);
     void removeGone();
     void showProperties();
     void showInstalled(const LMVolinstall::Installed& installed);

@@ -294,22 +294,6 @@ private slots:
         CLMDocBase* const document = OpenBookById(BookId(3));
         for (const int gone : {1, 2, 3})
             QVERIFY(QFile::remove(m_library->FindBook(gone)->LOCATION));
-        const auto scan = [this](const QStringList& buttons) {
-            QStringList headings;
-            QTimer timer;
-            timer.callOnTimeout([&] {
-                QWidget* const dialog = QApplication::activeModalWidget();
-                for (QAbstractButton* const choice :
-                     dialog ? dialog->findChildren<QAbstractButton*>() : QList<QAbstractButton*>())
-                    if (choice->text().remove('&') == buttons.value(headings.size())) {
-                        headings += dialog->findChild<QLabel*>("mainInstruction")->text();
-                        return choice->click();
-                    }
-            });
-            timer.start(5);
-            run("Re-scan library folder");
-            return headings;
-        };
         const QString question = "These books are no longer on the disk";
         QCOMPARE(scan({"No"}), QStringList(question));
         QCOMPARE(m_library->GetBooks().size(), 4u);
@@ -318,6 +302,27 @@ private slots:
         m_window->documents().close(document);
         QCOMPARE(scan({"Yes"}), QStringList(question));
         QCOMPARE(m_library->GetBooks().size(), 1u);
+        QCOMPARE(scan({}), QStringList());
+    }
+
+    /// Their files stay, and each scan finds them.
+    void removedBooksComeBackWhenTheReaderWantsIt()
+    {
+        LMUserBook::CSummaryInfo header(CLMAppPaths().GetBooksFolder() + "/own");
+        header.SetBookId(BookId(0xFF0001));
+        header.SetBookName("Sermons");
+        LMUserBook::CreateUserBook(header);
+        QCOMPARE(scan({}), QStringList());
+        const std::uint32_t mine = m_library->AddFolder("Mine", id("User Books"));
+        QVERIFY(m_library->MoveBook(m_library->FindBook("Sermons")->PKID, mine));
+        QVERIFY(m_library->DeleteBook(m_library->FindBook("Sermons")->PKID));
+
+        const QString question = "You have removed these books";
+        QCOMPARE(scan({"No"}), QStringList(question));
+        QVERIFY(!m_library->FindBook("Sermons"));
+        QCOMPARE(scan({"Yes"}), QStringList(question));
+        QVERIFY(m_library->FindBook("Sermons"));
+        QCOMPARE(m_library->FindBook("Sermons")->PARENTID, mine);
         QCOMPARE(scan({}), QStringList());
     }
 
@@ -478,6 +483,24 @@ private:
         return nullptr;
     }
     void run(const QString& text) { action(text)->trigger(); }
+    /// Presses these buttons in the questions that come, and answers with their headings.
+    QStringList scan(const QStringList& buttons)
+    {
+        QStringList headings;
+        QTimer timer;
+        timer.callOnTimeout([&] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            for (QAbstractButton* const choice :
+                 dialog ? dialog->findChildren<QAbstractButton*>() : QList<QAbstractButton*>())
+                if (choice->text().remove('&') == buttons.value(headings.size())) {
+                    headings += dialog->findChild<QLabel*>("mainInstruction")->text();
+                    return choice->click();
+                }
+        });
+        timer.start(5);
+        run("Re-scan library folder");
+        return headings;
+    }
     QStringList texts()
     {
         QMenu menu;
