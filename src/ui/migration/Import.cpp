@@ -60,11 +60,14 @@ QString nameNotes(const std::vector<std::int32_t>& notes)
     return nameFirst(names, qsizetype(notes.size()));
 }
 
-ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers)
+/// `isOneLibrary`: the notes and the books were there together. A backup of notes may be younger than the book beside
+/// it, and know items that this lacks.
+ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers, bool isOneLibrary)
 {
     // Links and searches find the edition themselves. Own books stay: it tells that they have the same items here.
-    std::erase_if(numbers, [](const auto& book) {
-        return isSameBook(BookId(book.first), BookId(book.second)) && !LMUserBook::isUserBookNumber(book.first);
+    std::erase_if(numbers, [isOneLibrary](const auto& book) {
+        return isSameBook(BookId(book.first), BookId(book.second)) &&
+               !(isOneLibrary && LMUserBook::isUserBookNumber(book.first));
     });
     ImportPart part{Import::tr("Notes, bookmarks and highlights")};
     MergedUserData merged;
@@ -153,7 +156,7 @@ void Import::run()
     }
     if (!m_source.userData.isEmpty() && !isInterruptionRequested()) {
         emit progress(100, tr("Notes, bookmarks and highlights"));
-        m_report.parts.push_back(importNotes(m_source.userData, m_numbers));
+        m_report.parts.push_back(importNotes(m_source.userData, m_numbers, !QFileInfo(m_source.numbers).isDir()));
     }
 }
 

@@ -613,6 +613,8 @@ std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, C
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     for (const BookPtr& book : old.GetBooks()) {
         const BookPtr same = import.findSame(*book);
+        if (!same && QFileInfo(catalogue).isDir()) // notes find its items in the state that is here
+            continue;
         const BookPtr here = same ? same : import.findEarlierState(*book);
         numbers[book->BOOKID] = here ? here->BOOKID : import.isTaken(*book) ? import.newNumber(*book) : book->BOOKID;
     }

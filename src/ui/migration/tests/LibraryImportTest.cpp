@@ -417,6 +417,13 @@ private slots:
         QCOMPARE(lm::backUpUserData(path("notes.db3"), path("stick/Annotations.db3")), QString());
         QString problem;
         QCOMPARE(lm::findEarlierData(path("stick"), CLMAppPaths(), problem).userData, path("stick/Annotations.db3"));
+
+        // Taken alone, they know the book, too, once that is here.
+        const QString beside = lm::findEarlierData(path("stick/Annotations.db3"), CLMAppPaths(), problem).numbers;
+        const auto numbers = [&] { return lm::findBookNumbers(beside, *m_library, *m_factory, CLMAppPaths()); };
+        QVERIFY(numbers().empty());
+        const lm::ImportPart part = lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all);
+        QCOMPARE(numbers(), part.numbers);
     }
 
     /// Else the copy would take its number, and no re-scan would find it again.
