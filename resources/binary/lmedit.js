@@ -16,20 +16,11 @@ let toldPictures = new Map(); // to their numbers
 // The engine puts a list into the paragraph that it makes it of. Once the text is read again, it stands on its own.
 const alignedLists = "p:is([style*=text-align], [align]) > :is(ul, ol)";
 
-const startOfWord = `[\\p{L}("'“‘]`;
-const firmBlank = new RegExp(`&nbsp;(?<=[^\\s>;]</a>&nbsp;)(?=${startOfWord})`
-    + `|&nbsp;(?<=[\\p{L}.,:]&nbsp;)(?=(?:<(?:a|b|i|u|font|span)\\b[^<>]*>)+${startOfWord})`, "gu");
-
-/** Behind a link, and before pasted words, the engine puts in blanks at which no line is broken. In "10 km" it is meant. */
-function loosenBlanks(html) {
-    return html.replace(firmBlank, " ");
-}
-
 /** A picture can be longer than a book, so the program gets it once. After that its address is such as `<0>`. */
 function getTextToTell() {
     const pictures = [...editedText.querySelectorAll("img")];
     if (pictures.length === 0 && !editedText.querySelector(alignedLists))
-        return loosenBlanks(editedText.innerHTML);
+        return editedText.innerHTML;
     const copy = inert.importNode(editedText, true);
     for (const list of copy.querySelectorAll(alignedLists))
         list.style.textAlign ||= list.parentNode.style.textAlign || list.parentNode.align;
@@ -40,7 +31,7 @@ function getTextToTell() {
             toldPictures.set(pictures[i], external.AddEditorPicture(picture.getAttribute("src")));
         picture.setAttribute("src", `<${toldPictures.get(pictures[i])}>`);
     });
-    return loosenBlanks(copy.innerHTML);
+    return copy.innerHTML;
 }
 
 /** What has changed since the program was told last. */
@@ -227,6 +218,64 @@ function changeParagraph(name) {
             selection.collapse(text, letters);
     }
     restoreLooks(chosen);
+}
+
+/** The next letter of the line before a place, or behind it: its text and place there. */
+function findLetter(text, place, step) {
+    const line = document.createTreeWalker(getParagraph(text));
+    line.currentNode = text;
+    while (!text.data?.[place + step]) {
+        text = step < 0 ? line.previousNode() : line.nextNode();
+        if (!text || isBlock(text) || /^(BR|IMG|TD|TH)$/.test(text.nodeName))
+            return [];
+        place = step < 0 ? text.length : -1;
+    }
+    return [text, place + step];
+}
+
+const joint = document.createRange(); // the letter before what is pasted
+joint.setStart(editedText, 0);
+
+function markJoint() {
+    const { startContainer, startOffset } = document.getSelection().getRangeAt(0);
+    if (startContainer.nodeType !== Node.TEXT_NODE || startOffset === 0)
+        return;
+    joint.setStart(startContainer, startOffset - 1);
+    joint.setEnd(startContainer, startOffset);
+}
+
+/** The caret stays where it is. */
+function replaceLetter(text, place, letter) {
+    text.insertData(place, letter);
+    text.deleteData(place + 1, 1);
+}
+
+/**
+ * Where one writes on behind a blank, the engine makes an ordinary one of that at which no line is broken. It doesn't at
+ * either end of what is pasted, a link or bold words.
+ */
+function loosenBlanks() {
+    const { focusNode, focusOffset } = document.getSelection();
+    const first = [joint.startContainer, joint.startOffset];
+    const last = [focusNode, focusOffset - 1];
+    for (const [text, place] of [first, findLetter(...first, 1), findLetter(...last, -1), last]) {
+        const isBetween = () => [-1, 1].every(step => {
+            const [beside, at] = findLetter(text, place, step);
+            return /\S/.test(beside?.data[at] ?? "");
+        });
+        if (text?.data?.[place] === "\u00a0" && isBetween())
+            replaceLetter(text, place, " ");
+    }
+}
+
+/** When what stood behind a blank is undone, nobody would see it any more, and the caret stands before it. */
+function keepLastBlank() {
+    const { focusNode, focusOffset } = document.getSelection();
+    const [text, place] = findLetter(focusNode, focusOffset - 1, 1);
+    if (text?.data[place] !== " " || findLetter(text, place, 1).length > 0)
+        return;
+    replaceLetter(text, place, "\u00a0");
+    document.getSelection().collapse(text, place + 1);
 }
 
 /** The engine leaves a link in which there is only the caret. */
@@ -660,7 +709,7 @@ function handOverOwnText(event) {
     if (event.clipboardData)
         keepWidths(holder);
     const plain = document.getSelection().toString().replaceAll("\u00a0", " ");
-    offerText(event.clipboardData ?? event.dataTransfer, loosenBlanks(holder.innerHTML), plain);
+    offerText(event.clipboardData ?? event.dataTransfer, holder.innerHTML, plain);
     isDragged = event.type === "dragstart";
     if (event.clipboardData)
         event.preventDefault();
@@ -727,6 +776,17 @@ function dropPaleColour(element) {
         inner.style.color ||= inner.getAttribute("color") || colour;
     element.style.removeProperty("color");
     element.removeAttribute("color");
+}
+
+/**
+ * A browser gives each paragraph that is copied from a dark page, and the words of a line, the ground of the page. Nobody
+ * has chosen it for them, as one marks a word.
+ */
+function dropDarkPage(element) {
+    const { color, backgroundColor, cssFloat } = element.style;
+    const isOfPage = color && backgroundColor && (isBlock(element) || cssFloat === "none");
+    if (isOfPage && isPale(color) && !isPale(backgroundColor))
+        element.style.removeProperty("background-color");
 }
 
 function isBlock(node) {
@@ -891,6 +951,7 @@ function cleanHtml(html) {
         }
         if (element.matches("[style*='white-space-collapse: preserve;']")) // so newer browsers call it
             element.style.whiteSpace = "pre-wrap";
+        dropDarkPage(element);
         dropLooks(element, (...look) => !isLookOfWriting(...look));
         for (const attribute of [...element.attributes])
             if (!isHarmless(attribute))
@@ -1001,6 +1062,7 @@ function pasteClean(event) {
     // Only what the engine drops itself is one change with what it took away, and undone at once.
     if (!/^insertFrom(Paste|Drop)$/.test(event.inputType) || !event.dataTransfer || isMoved)
         return;
+    markJoint();
     const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
     if (!html) {
         if (event.inputType === "insertFromPaste")
@@ -1101,6 +1163,7 @@ function forgetSizes() {
  * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
  */
 function insertHtml(html) {
+    markJoint();
     const chosen = getLooks();
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
     const kept = [];
@@ -1421,10 +1484,13 @@ editedText.addEventListener("input", event => {
         takeSteppedSizes();
         goBehindReference();
         countLists();
+        keepLastBlank();
         passBreak(event);
     }
     if (event.inputType === "insertFromPaste")
         goBehindPasted();
+    if (!/^(delete|history)/.test(event.inputType))
+        loosenBlanks();
     if (/^(delete|insertFromDrop|historyRedo)/.test(event.inputType)) // lines may have been joined
         forgetSizes();
     if (event.inputType === "insertFromDrop")

@@ -2,8 +2,10 @@
 
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
+#include "books/WordFinder.h"
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
+#include "locations/BookLocation.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/ReferencePunctuation.h"
 #include "locations/Versification.h"
@@ -11,6 +13,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "views/BookDoc.h"
+#include "words/HtmlWords.h"
 
 #include <QLocale>
 #include <QRegularExpression>
@@ -73,6 +76,69 @@ CLMBookReference readInBook(const QString& text, const CLMBook& book)
         break;
     }
     return book.GetStructure()->FindKey(place, true) ? place : CLMBookReference();
+}
+
+/// The sections that hold a Greek or Hebrew word, in any spelling.
+SectionList findForeignWord(const QString& word, const CLMBook& book)
+{
+    const QChar::Script script = word.isEmpty() ? QChar::Script_Common : word.front().script();
+    const bool isGreek = script == QChar::Script_Greek;
+    const auto finder = isGreek || script == QChar::Script_Hebrew ? book.GetWordFinder() : nullptr;
+    if (!finder)
+        return {};
+    finder->SetSearchRange({});
+    using Kind = CLMSearchTerm::Kind;
+    return finder->FindWord(lm::plainWord(word), isGreek ? Kind::GreekWord : Kind::HebrewWord).sections;
+}
+
+QString readSection(const CLMBook& book, std::int32_t section)
+{
+    const CLMMemBufPtr page = book.GetContent(CLMBookLocation(book.GetInformation()->GetBookId(), section), {});
+    return page ? QString::fromUtf8(page->bytes()) : QString();
+}
+
+/// By which dictionaries have a Greek word that stands so in the New Testament; empty for any other.
+QString findLemma(const QString& word)
+{
+    const LMLibrary::BookPtr record = FindTaggedGreekNewTestament(*LM::services().m_library);
+    const CLMBookPtr testament = record ? LM::services().m_bookCache->GetBook(record->BOOKID) : nullptr;
+    const SectionList verses = testament ? findForeignWord(word, *testament) : SectionList();
+    const QString html = verses.empty() ? QString() : readSection(*testament, verses.front());
+    static const QRegularExpression lemma("<span id=\"lemma\"[^>]*>([^<]*)<");
+    for (lm::HtmlWords words(html); words.next();)
+        if (lm::wordKey(words.word(), {}) == lm::wordKey(word, {}))
+            return lemma.match(html, words.end()).captured(1).trimmed();
+    return {};
+}
+
+/// The number of the entry of Strong's dictionaries whose word it is. Behind the number stand all its spellings.
+QString findStrongsNumber(const QString& word, const CLMBook& book)
+{
+    static const QRegularExpression strongsNumber("^[GH]\\d+$");
+    for (const std::int32_t section : findForeignWord(word, book)) {
+        const QString number = book.GetStructure()->GetTitle(section);
+        const QString html = number.contains(strongsNumber) ? readSection(book, section) : QString();
+        lm::HtmlWords words(html);
+        while (words.next() && words.word() != number) {
+        }
+        while (words.next() && words.word().front().script() == word.front().script())
+            if (lm::wordKey(words.word(), {}) == lm::wordKey(word, {}))
+                return number;
+    }
+    return {};
+}
+
+/// The first heading that begins so, for those who don't type long ones out.
+QString findHeading(const QString& start, const CLMBookStructure& contents, std::int32_t parent = 0)
+{
+    for (const auto& [key, title] : contents.GetChildKeys(parent)) {
+        if (lm::wordKey(title, {}).startsWith(lm::wordKey(start, {})) &&
+            contents.FindKey(CLMBookReference(title), true))
+            return title;
+        if (const QString below = findHeading(start, contents, key); !below.isEmpty())
+            return below;
+    }
+    return {};
 }
 
 /// How far the chapter of the verse goes that the text names, or the book whose chapter it names; empty when it names
@@ -141,6 +207,13 @@ QString correctBook(const QString& text)
     return nearest.size() == 1 ? nearest[0] : QString();
 }
 
+bool offer(const QString& meant, const QString& problem)
+{
+    return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant), problem,
+                                 YesButton | NoButton, lm::TaskIcon::information) == lm::idYes &&
+           QuickFind(meant);
+}
+
 /// Says what the window in front would have taken. False, unless the reader goes where he meant.
 bool refuse(const QString& text, const CLMBookDoc* window)
 {
@@ -151,10 +224,7 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     const bool isPlace = type == SyncType::Verse || text.contains(QRegularExpression("\\pL.*\\d"));
     const QString meant = isPlace ? correctBook(text) : QString();
     if (describeEnd(text).isEmpty() && isThere(meant))
-        return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant),
-                                     lm::MainWindow::tr("There is no passage \"%1\"").arg(text), YesButton | NoButton,
-                                     lm::TaskIcon::information) == lm::idYes &&
-               QuickFind(meant);
+        return offer(meant, lm::MainWindow::tr("There is no passage \"%1\"").arg(text));
     for (const QString& place : {text, meant})
         if (const QString end = describeEnd(place); !end.isEmpty()) {
             ShowMessageTaskDialog(lm::MainWindow::get(), end,
@@ -164,14 +234,16 @@ bool refuse(const QString& text, const CLMBookDoc* window)
         }
     if ((type == SyncType::Word || type == SyncType::Strong) && isWord) {
         const QString title = QString::fromStdString(information->GetTitle());
+        const QString problem = lm::MainWindow::tr("%2 has no entry \"%1\"").arg(text, title);
+        if (const QString heading = findHeading(text, *window->GetBook()->GetStructure()); !heading.isEmpty())
+            return offer(heading, problem);
         const LMLibrary::BookPtr lexicon = FindGreekMorphologyText(*LM::services().m_library);
         const bool isInLatin = text.contains(QRegularExpression("\\p{Latin}"));
         ShowMessageTaskDialog(lm::MainWindow::get(),
                               isInLatin && lexicon && lexicon->BOOKID == information->GetBookId()
                                   ? lm::MainWindow::tr("Greek words are written with Greek letters, such as λόγος.")
                                   : lm::MainWindow::tr("Try another form of the word, or search your books for it."),
-                              lm::MainWindow::tr("%2 has no entry \"%1\"").arg(text, title), OkButton,
-                              lm::TaskIcon::information);
+                              problem, OkButton, lm::TaskIcon::information);
         return false;
     }
     return refuse(type == SyncType::Verse  ? "QuickFindErrorBCV"
@@ -206,12 +278,25 @@ bool QuickFind(const QString& text)
             place = CLMBookReference(passage);
     }
     const SyncType type = book ? book->GetBook()->GetInformation()->GetSyncType() : SyncType::Verse;
-    if (type == SyncType::Word || type == SyncType::Strong)
+    const auto findInDictionaries = [&](const QString& word) {
         for (const auto find : {FindDefaultDictionary, FindGreekMorphologyText}) {
             const LMLibrary::BookPtr record = isNone(place) ? find(*services.m_library) : nullptr;
             if (const CLMBookPtr dictionary = record ? services.m_bookCache->GetBook(record->BOOKID) : nullptr)
-                place = readInBook(text, *dictionary);
+                place = readInBook(word, *dictionary);
         }
+    };
+    if (type == SyncType::Word || type == SyncType::Strong) {
+        static const QRegularExpression bareNumber("^[1-9]\\d*$");
+        if (const QString number = isNone(place) ? findStrongsNumber(text, *book->GetBook()) : ""; !number.isEmpty())
+            place = readInBook(number, *book->GetBook());
+        // The letter that is left out is that of the entry in front.
+        const bool isHebrew = book->GetSectionLocation()->GetReference()->GetWord().startsWith(u'H');
+        if (isNone(place) && text.contains(bareNumber))
+            place = readInBook((isHebrew ? "H" : "G") + text, *book->GetBook());
+        findInDictionaries(text);
+        if (const QString lemma = isNone(place) ? findLemma(text) : QString(); !lemma.isEmpty())
+            findInDictionaries(lemma);
+    }
     static const QRegularExpression strongsNumber("^([GH])0*([1-9]\\d*)$", QRegularExpression::CaseInsensitiveOption);
     if (const QRegularExpressionMatch number = strongsNumber.match(text); isNone(place) && number.hasMatch())
         place.SetStrongReference((number.captured(1).toUpper() + number.captured(2)).toStdString(), {});

@@ -43,11 +43,30 @@ const QString followProgramLinks = QStringLiteral(R"(addEventListener("click", e
         link.href = link.href.replace("lm://", "http://lanternist/");
 }, true))");
 
+/// Other programs know neither the page's address nor its pictures.
 const QString selectionAsHtml = QStringLiteral(R"((() => {
     const holder = document.createElement("div");
     const selection = getSelection();
     if (selection.rangeCount)
         holder.append(selection.getRangeAt(0).cloneContents());
+    for (const link of holder.querySelectorAll("a[href]"))
+        link.setAttribute("href", link.href);
+    for (const picture of holder.querySelectorAll("img")) {
+        const shown = [...document.images].find(other => other.src === picture.src);
+        picture.setAttribute("src", shown?.currentSrc || picture.src);
+        if (!shown?.naturalWidth)
+            continue;
+        picture.width = shown.width;
+        const canvas = document.createElement("canvas");
+        canvas.width = shown.naturalWidth;
+        canvas.height = shown.naturalHeight;
+        canvas.getContext("2d").drawImage(shown, 0, 0);
+        try {
+            picture.src = canvas.toDataURL();
+        } catch {
+            // The site that it comes from doesn't give it to others.
+        }
+    }
     return holder.innerHTML;
 })())");
 

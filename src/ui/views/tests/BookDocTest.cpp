@@ -338,6 +338,39 @@ private slots:
         LM::services().m_library->DeleteBook(entered);
     }
 
+    void entriesAreFoundByTheirWordsAndBeginnings()
+    {
+        constexpr lm::BookId numbers(0x013F01F3);
+        const QTemporaryDir folder;
+        lm::ZidWriter book({.id = numbers, .title = "Numbers", .category = "Dictionaries", .syncType = "word"});
+        book.beginNode({.level = 0, .title = "Numbers", .startsPage = true});
+        book.text("Numbers");
+        for (const auto& [title, text] : {std::pair("G26", "G26 ἀγάπη love, from G25 ἀγαπάω"),
+                                          {"G25", "G25 ἀγαπάω to love"},
+                                          {"H530", "H530 אמנה אמוּנה faith"},
+                                          {"Strong, James", "who counted them"}}) {
+            book.beginNode({.level = 1, .title = title, .startsPage = true});
+            book.text(text);
+        }
+        LMLibrary::_sBook record;
+        record.BOOKID = numbers;
+        record.CATEGORY = ebcDictionaries;
+        record.TITLE = "Numbers";
+        record.LOCATION = folder.filePath("numbers.zid");
+        book.write(record.LOCATION);
+        const auto entered = LM::services().m_library->AddBook(record);
+        const CLMBookDoc* const document = m_program->open(numbers);
+        for (const auto& [typed, entry] : {std::pair("ἀγαπάω", "G25"), {"אמונה", "H530"}, {"530", "H530"}}) {
+            QVERIFY2(QuickFind(typed), typed);
+            QCOMPARE(document->GetSectionLocation()->GetReference()->GetWord(), entry);
+        }
+        answerDialog([](QDialog& dialog) { dialog.done(lm::idYes); });
+        QVERIFY(QuickFind("strong, j"));
+        QCOMPARE(document->GetSectionLocation()->GetReference()->GetWord(), "Strong, James");
+        QVERIFY(m_program->documents().closeAll());
+        LM::services().m_library->DeleteBook(entered);
+    }
+
     void aPassageThatDoesNotExistIsNotFound()
     {
         m_program->open(kingJames);

@@ -10,7 +10,11 @@
 #include "web/HtmlView.h"
 #include "web/tests/Answer.h"
 
+#include <QBuffer>
+#include <QClipboard>
+#include <QImage>
 #include <QLabel>
+#include <QMimeData>
 #include <QtTest>
 
 using namespace lm;
@@ -85,6 +89,26 @@ private slots:
         // Nor does it go where the other windows go.
         page->OnSync(john(3, 16), false);
         QCOMPARE(page->GetURL(), m_web.address("spy").toStdString());
+    }
+
+    void whatIsCopiedFromAPageFindsItsPicturesAndLinksElsewhere()
+    {
+        QByteArray picture;
+        QBuffer file(&picture);
+        QImage(2, 2, QImage::Format_RGB32).save(&file, "PNG");
+        m_web.raw("camel.png", "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Type: image/png\r\n\r\n" + picture);
+        m_web.page("camels", "<title>camels</title><a href='more'>ten camels</a><img src='camel.png'>");
+        auto* const page = FindDocView<CLMHtmlView>(open(ebcWebPages, m_web.address("camels")));
+        QTRY_VERIFY(!page->page()->isLoading() && page->title() == "camels");
+        page->SelectAll();
+        QTRY_VERIFY(page->hasSelection());
+        page->CopySelection();
+        const auto copied = [] {
+            const QMimeData* const data = QApplication::clipboard()->mimeData();
+            return data ? data->html() : QString();
+        };
+        QTRY_VERIFY2(copied().contains("href=\"" + m_web.address("more")), qPrintable(copied()));
+        QVERIFY2(copied().contains("src=\"data:image/png;base64,"), qPrintable(copied()));
     }
 
     void lookUpsOpenWhereTheReaderWantsThem()

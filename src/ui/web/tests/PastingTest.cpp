@@ -34,6 +34,7 @@ private slots:
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks_data();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
     void writingGoesOnBehindWhatWasPastedFirst();
+    void linesMayBreakAtEachBlankThatIsTyped();
     void aLineIsPastedWithItsEnd_data();
     void aLineIsPastedWithItsEnd();
     void pastedLinesAreOfTheirOwnKind_data();
@@ -108,6 +109,14 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("letters of a dark page",
         "<p style='color: #e6edf3'>A<font color='white'>B</font><b style='color: #fff; background: navy'>C</b></p>",
         "<p>AB<b style=\"color: rgb(255, 255, 255); background-color: navy;\">C</b></p>");
+    row("paragraphs with the ground of a dark page",
+        "<p style='color: rgb(232, 230, 227); background-color: rgb(24, 26, 27)'>A <a style='color: rgb(90, 170, "
+        "250)'>B"
+        "</a><span style='background-color: yellow; color: black'>C</span></p>",
+        "<p>A <a style=\"color: rgb(90, 170, 250)\">B</a><span style=\"background-color: yellow;\">C</span></p>");
+    row("words of a line of a dark page",
+        "<span style='color: #fff; background-color: #111; float: none; display: inline !important'>A</span>",
+        "<p id=\"first\">A</p>");
     row("white letters on a ground of their own",
         "<p><font color='white'>A<span style='background-color: navy'>B</span></font><font color='ff0000'>C</font></p>",
         "<p>A<span style=\"background-color: navy; color: white;\">B</span><font color=\"ff0000\">C</font></p>");
@@ -313,6 +322,36 @@ void PastingTest::whoPastesNothingWritesOnAsHeChooses()
     evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('p'))");
     m_editing->Execute("bold");
     QTRY_COMPARE(html(), "<p id=\"first\"><b>ggg</b></p>");
+}
+
+void PastingTest::linesMayBreakAtEachBlankThatIsTyped()
+{
+    m_editing->ShowText("<p>10&nbsp;km</p>");
+    QVERIFY(settle());
+    const auto paste = [this](const QString& html, const QString& plain) {
+        auto* const data = new QMimeData;
+        if (!html.isEmpty())
+            data->setHtml(html);
+        data->setText(plain);
+        QApplication::clipboard()->setMimeData(data);
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+        QVERIFY(settle());
+    };
+    const auto write = [this](const QString& text) { QTest::keyClicks(m_view->focusProxy(), text); };
+    write(" is ");
+    paste("<span>created</span>", "created");
+    write(" and ");
+    paste({}, "plain");
+    m_editing->Execute("bold");
+    write(" bold");
+    m_editing->Execute("bold");
+    write(" end");
+    QCOMPARE(html(), "<p>10&nbsp;km is created and plain<b> bold</b> end</p>");
+    write(" ");
+    paste("<i>new</i>", "new");
+    m_editing->Execute("undo");
+    write("last");
+    QCOMPARE(html(), "<p>10&nbsp;km is created and plain<b> bold</b> end last</p>");
 }
 
 void PastingTest::aLineIsPastedWithItsEnd_data()
