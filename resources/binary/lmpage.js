@@ -907,17 +907,35 @@ function getNumber(stop) {
     return stop?.name ? `${stop.textContent.trim()}: ` : "";
 }
 
+/** Whoever is led into a long text hears it from there on. */
+function getTextFromDestination() {
+    const text = getTextElement();
+    const whole = document.createRange();
+    whole.selectNodeContents(text);
+    if (destination && text.contains(destination) && !destination.closest(".parallel"))
+        whole.setStartBefore(destination.name ? destination : destination.closest("p") ?? destination);
+    return whole;
+}
+
+/** All that follows from the reader's place on. */
+function getTextToReadOn() {
+    const text = getTextElement();
+    if (text.isContentEditable)
+        return "";
+    const rest = getTextFromDestination();
+    const verse = window.getHeardVerse?.();
+    if (verse)
+        rest.setStart(verse.startContainer, verse.startOffset);
+    return getRangeText(rest);
+}
+
 /** What a screen reader says when the reader comes to a place: his verse in a Bible, elsewhere the text. */
 function getPlaceText() {
     const text = getTextElement();
     if (text.isContentEditable)
         return "";
-    const whole = document.createRange();
-    whole.selectNodeContents(text);
-    // Whoever is led into a long text hears it from there on.
-    if (destination && text.contains(destination) && !destination.closest(".parallel"))
-        whole.setStartBefore(destination.name ? destination : destination.closest("p") ?? destination);
-    else if (destination?.id === "wanted")
+    const whole = getTextFromDestination();
+    if (destination?.id === "wanted" && destination.closest(".parallel"))
         whole.selectNode(destination);
     const marks = getMarks();
     if (marks.length > 0 || isReading())
@@ -982,9 +1000,15 @@ let heardText = ""; // a piece of the text that the reader has gone on to
 
 function goOnInText(key) {
     heardText = stepInReading(key);
-    if (heardText)
+    if (!heardText)
+        return false;
+    if (isOwnText) { // what he types next belongs there
+        document.getSelection().selectAllChildren(destination);
+        document.getSelection().collapseToEnd();
+    } else {
         external.FireSelectionChange();
-    return heardText !== "";
+    }
+    return true;
 }
 
 /** Of verses side by side, a page may show one, and the program knows the next. */

@@ -464,12 +464,15 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
 {
     auto* const widget = qobject_cast<QWidget*>(event.object());
     auto* const view = qobject_cast<QAbstractItemView*>(widget);
-    if ((widget && !widget->hasFocus() && isInUnseenPage(*widget)) || PassedPlaces::get().take(event, tell))
+    if (widget && !widget->hasFocus() && isInUnseenPage(*widget))
+        return;
+    if (event.type() == QAccessible::Focus &&
+        (view ? !view->hasFocus() : !widget && !hasKeys(event.accessibleInterface())))
+        return; // it follows what is read elsewhere
+    if (PassedPlaces::get().take(event, tell))
         return;
     switch (event.type()) {
     case QAccessible::Focus: {
-        if (view ? !view->hasFocus() : !widget && !hasKeys(event.accessibleInterface()))
-            return; // it follows what is read elsewhere
         heardWidget = QApplication::focusWidget();
         const QAccessible::Id before = std::exchange(heardPage, 0);
         if (view && (event.child() < 0 || isLongToTell(*view))) {
@@ -478,8 +481,10 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             return followChanges(view, tell);
         }
         QAccessibleInterface* const inPage = findInPage(widget);
-        QAccessibleInterface* const part = inPage ? inPage : event.accessibleInterface();
+        QAccessibleInterface* part = inPage ? inPage : event.accessibleInterface();
         if (part && part->role() == QAccessible::WebDocument) {
+            if (auto* const page = part->parent() ? qobject_cast<QWidget*>(part->parent()->object()) : nullptr)
+                part = lm::getTextOfPage(*page);
             heardPage = QAccessible::uniqueId(part);
             if (heardPage == before) // the keys lead on in it
                 return tell(QAccessibleEvent(part, QAccessible::NameChanged));

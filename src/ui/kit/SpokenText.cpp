@@ -1,6 +1,7 @@
 #include "kit/SpokenText.h"
 
 #include <QAccessibleWidget>
+#include <QApplication>
 #include <QLineEdit>
 #include <QTextBoundaryFinder>
 
@@ -111,11 +112,111 @@ QAccessibleInterface* makeField(const QString& type, QObject* object)
     return isField ? new SpokenField(static_cast<QLineEdit*>(object)) : nullptr;
 }
 
+constexpr const char* nameOfText = "textOfPage";
+
+/// Goes with its view. The engine's own parts, which are mere objects, stay as long as the page.
+class PartOfView : public QObject
+{
+public:
+    using QObject::QObject;
+};
+
+/// Readers take a part for dead that its parent doesn't know, and the engine's view knows its document only.
+class PageAround : public QAccessibleObject
+{
+public:
+    using QAccessibleObject::QAccessibleObject;
+    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(object()->parent()); }
+    QAccessibleInterface* child(int) const override
+    {
+        return QAccessible::queryAccessibleInterface(object()->children().value(0));
+    }
+    int childCount() const override { return 1; }
+    int indexOfChild(const QAccessibleInterface*) const override { return 0; }
+    QString text(QAccessible::Text) const override { return {}; }
+    QAccessible::Role role() const override { return QAccessible::Client; }
+    QAccessible::State state() const override { return {}; }
+};
+
+class SpokenPage : public QAccessibleObject, public QAccessibleTextInterface
+{
+public:
+    explicit SpokenPage(QWidget& page)
+        : QAccessibleObject(new PartOfView(new PartOfView(&page)))
+        , m_page(page)
+    {
+        object()->setObjectName(nameOfText);
+        QAccessible::registerAccessibleInterface(new PageAround(object()->parent()));
+    }
+
+    /// When the keys come to a page, they say the line that the caret is in. What he hears there, the program tells.
+    void setText(const QString& text) { m_text = u'\n' + text; }
+
+    void* interface_cast(QAccessible::InterfaceType type) override
+    {
+        return type == QAccessible::TextInterface ? static_cast<QAccessibleTextInterface*>(this) : nullptr;
+    }
+    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(object()->parent()); }
+    QAccessibleInterface* child(int) const override { return nullptr; }
+    int childCount() const override { return 0; }
+    int indexOfChild(const QAccessibleInterface*) const override { return -1; }
+    QRect rect() const override { return QAccessible::queryAccessibleInterface(&m_page)->rect(); }
+    QAccessible::Role role() const override { return QAccessible::WebDocument; }
+    QAccessible::State state() const override
+    {
+        QAccessible::State state;
+        state.focusable = true;
+        state.focused = m_page.isAncestorOf(QApplication::focusWidget());
+        return state;
+    }
+    QString text(QAccessible::Text which) const override
+    {
+        return which == QAccessible::Name ? m_page.accessibleName() : QString();
+    }
+
+    QString text(int start, int end) const override { return m_text.mid(start, end - start); }
+    int characterCount() const override { return static_cast<int>(m_text.size()); }
+    QString attributes(int, int* start, int* end) const override
+    {
+        *start = 0;
+        *end = characterCount();
+        return {};
+    }
+    int cursorPosition() const override { return 0; }
+    void setCursorPosition(int) override {}
+    int selectionCount() const override { return 0; }
+    void selection(int, int* start, int* end) const override { *start = *end = 0; }
+    void setSelection(int, int, int) override {}
+    void addSelection(int, int) override {}
+    void removeSelection(int) override {}
+    QRect characterRect(int) const override { return rect(); }
+    int offsetAtPoint(const QPoint&) const override { return 0; }
+    void scrollToSubstring(int, int) override {}
+
+private:
+    QWidget& m_page;
+    QString m_text;
+};
+
 } // namespace
 
 void lm::correctSpokenTexts()
 {
     QAccessible::installFactory(makeField);
+}
+
+void lm::offerTextOfPage(QWidget& page, const QString& text)
+{
+    static_cast<SpokenPage*>(getTextOfPage(page))->setText(text);
+}
+
+QAccessibleInterface* lm::getTextOfPage(QWidget& page)
+{
+    if (QObject* const text = page.findChild<QObject*>(nameOfText))
+        return QAccessible::queryAccessibleInterface(text);
+    auto* const text = new SpokenPage(page);
+    QAccessible::registerAccessibleInterface(text);
+    return text;
 }
 
 /// Stands in for Qt's own in the whole program, pages included.

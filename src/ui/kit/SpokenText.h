@@ -1,10 +1,21 @@
 #pragma once
 
+class QAccessibleInterface;
+class QString;
+class QWidget;
+
 namespace lm
 {
 
 /// Screen readers ask Qt for texts in pieces. Its answers leave out the last letter of each field, and asked for the
 /// word behind the last one, as after Ctrl+Right, it never returns.
 void correctSpokenTexts();
+
+/// They read on in a page by themselves ("Say All") when they can ask for its text, which the engine keeps to itself.
+/// This is what stands there from the reader's place on.
+void offerTextOfPage(QWidget& page, const QString& text);
+
+/// Has the keys in place of the engine's document.
+QAccessibleInterface* getTextOfPage(QWidget& page);
 
 } // namespace lm

@@ -2,6 +2,7 @@
 
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
+#include "kit/ScreenReader.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
@@ -174,6 +175,7 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         if (!GetBook()->GetContent(place, {})) // another window has just deleted it
             return;
         m_edited = key;
+        say(tr("writing"));
         GetWindow()->TellOfPlace({});
         m_page->Load(); // what is typed into a page that goes is lost
         m_editor->show();

@@ -3,6 +3,7 @@
 #include "core/Settings.h"
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
+#include "kit/SpokenText.h"
 #include "kit/TypedAhead.h"
 #include "locations/InternalUrl.h"
 #include "markup/PageFrames.h"
@@ -75,6 +76,12 @@ void awaitMenu(const QKeyEvent& key)
     const bool isF10 = key.key() == Qt::Key_F10 && key.modifiers() == Qt::ShiftModifier;
     if (key.key() == Qt::Key_Menu || isF10)
         lm::TypedAhead::hold(true, longestWait);
+}
+
+void offerTextToReadOn(CLMHtmlView& view)
+{
+    view.CallPageScript("getTextToReadOn", {},
+                        [&view](const QVariant& text) { lm::offerTextOfPage(view, text.toString()); });
 }
 
 /// When the Tab key reaches a page, the engine goes to its first line. A reader wants to go on where he was.
@@ -236,6 +243,7 @@ void CLMHtmlView::sayPlace()
 {
     if (m_isLoading)
         return; // then it isn't called anything yet
+    offerTextToReadOn(*this);
     CallPageScript("getPlaceText", {}, [this](const QVariant& text) {
         const bool isAwaited = std::exchange(m_isAwaited, false);
         if (!isAwaited && (!hasKeys() || text.toString() == saidPlace))
@@ -247,8 +255,13 @@ void CLMHtmlView::sayPlace()
 
 void CLMHtmlView::saySelection()
 {
-    if (QAccessible::isActive() && hasKeys())
-        CallPageScript("getHeardSelection", {}, [](const QVariant& text) { lm::say(text.toString()); });
+    if (!QAccessible::isActive() || !hasKeys())
+        return;
+    CallPageScript("getHeardSelection", {}, [this](const QVariant& text) {
+        lm::say(text.toString());
+        if (!text.toString().isEmpty())
+            offerTextToReadOn(*this);
+    });
 }
 
 /// The engine's own signal comes later, and whoever types until then types into a page that goes.

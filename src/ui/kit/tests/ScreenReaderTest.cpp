@@ -301,6 +301,21 @@ private slots:
         QCOMPARE(wordAt(0), " (");
     }
 
+    /// Of a page they can ask the engine for nothing but its name.
+    void pagesCanBeReadOn()
+    {
+        QWidget page;
+        QAccessibleInterface* const text = lm::getTextOfPage(page);
+        lm::offerTextOfPage(page, "Joy. Peace.");
+        QCOMPARE(lm::getTextOfPage(page), text);
+        int start = 0;
+        int end = 0;
+        const QString line = text->textInterface()->textAtOffset(0, QAccessible::LineBoundary, &start, &end);
+        QCOMPARE(line.trimmed(), ""); // is said whenever the keys come to it
+        QCOMPARE(text->textInterface()->textAtOffset(end, QAccessible::SentenceBoundary, &start, &end), "Joy. ");
+        QCOMPARE(text->parent()->indexOfChild(text), 0); // else they take it for dead
+    }
+
     void hintsAreHeardAsLongAsTheyAreSeen()
     {
         lm::correctSpokenTexts();

@@ -337,6 +337,9 @@ void PageScriptTest::aLongTextIsHeardFromWhereItWasOpened()
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
     QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": Peace Joy Love"));
     QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": Joy Love"));
+    // Who has gone on reads on from there.
+    QCOMPARE(evaluate(*m_view, "stepInReading('Home'); getTextToReadOn()").toString(), "Peace Joy Love");
+    QCOMPARE(evaluate(*m_view, "stepInReading('End'); getTextToReadOn()").toString(), "Love");
 }
 
 void PageScriptTest::aHitIsHeardWithItsVerseAndWords()
@@ -681,6 +684,10 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
     for (const auto& [key, text] :
          {std::pair("End", "Love"), {"ArrowUp", "Peace"}, {"Home", "Joy"}, {"PageDown", "Love"}})
         QCOMPARE(hear(key), text);
+    // In an own book, what one types goes on from there.
+    QCOMPARE(hear("ArrowUp", "beginReading('', true);"), "Peace");
+    evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, ' and')");
+    QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().simplified(), "Joy Peace and Love");
 
     QVERIFY(show("<table class='parallel bookView'><tr><td><h4>KJV</h4></td></tr><tr><td>Joy</td></tr>"
                  "<tr id='wanted'><td>Peace</td></tr><tr><td>Love</td></tr></table>"));
