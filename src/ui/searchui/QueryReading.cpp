@@ -245,6 +245,10 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
     if (isPhrase && request.GetExpression().size() > 1)
         return tr("The words were looked for as a phrase, one right behind the other in the same verse or article. To "
                   "find them in any order, write AND between them, and don't search for a phrase.");
+    static const QRegularExpression foreignLetter("[^\\x00-\\x7F]");
+    if (request.diacritics && request.GetSearchString().contains(foreignLetter))
+        return tr("The accents were to be exactly as typed. To find the words with any accents, search without \"Exact "
+                  "diacritical marks\".");
     if (hasRareVoice(request.GetExpression()))
         return tr("Many texts don't tell deponent verbs apart: search for the same form with the voice \"Middle\" or "
                   "\"Passive\".");

@@ -372,9 +372,13 @@ void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 
 void CLMHtmlView::SelectAll()
 {
-    triggerPageAction(QWebEnginePage::SelectAll);
-    if (m_hit.m_selectedText.isEmpty())
-        m_hit.m_selectedText = QStringLiteral(" "); // the page tells in a moment, but who copies at once means it
+    const auto act = [this] {
+        triggerPageAction(QWebEnginePage::SelectAll);
+        if (m_hit.m_selectedText.isEmpty())
+            m_hit.m_selectedText = QStringLiteral(" "); // the page tells in a moment, but who copies at once means it
+    };
+    // A page of the web may never be there as a whole.
+    m_target.starts_with("lm:") ? whenLoaded(act) : act();
 }
 
 /// The engine's own command leaves the clipboard as it was on some systems.

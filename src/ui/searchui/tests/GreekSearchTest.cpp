@@ -213,6 +213,9 @@ private slots:
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).startsWith("A lemma is"));
         request.range = "Jude";
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("only in Jude"));
+        request.diacritics = true; // the likelier reason
+        QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("accents"));
+        request.diacritics = false;
         request.AdjustDiacritics("V??D");
         request.Prepare(*services.m_bookMap, "KJV");
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("deponent"));

@@ -106,13 +106,21 @@ private slots:
         CLMBookDoc* const bible = m_program->open(kingJames);
         QVERIFY(QuickFind("John 3:16"));
         QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
-        const auto* const view = FindDocView<CLMView>(bible);
+        auto* const view = FindDocView<CLMView>(bible);
         const QSignalSpy changed(view, &CLMView::selectionChanged);
         m_program->commands().run(lm::selectAllCommand);
         QTRY_VERIFY_WITH_TIMEOUT(m_program->commands().action(lm::copyCommand)->isEnabled(),
                                  20); // before the page tells
         QTRY_VERIFY(!changed.isEmpty() && view->hasSelection());
         QVERIFY(m_program->commands().action(lm::enhancedCopyCommand)->isEnabled());
+
+        // He means the page that he is about to see.
+        QSignalSpy comes(view, &CLMView::loadFinished);
+        view->Reload();
+        m_program->commands().run(lm::selectAllCommand);
+        QVERIFY(comes.wait());
+        QTRY_VERIFY(view->selectedText().contains("chapter 3") && askPage(*bible, "getSelection().toString()") != "");
+        QVERIFY(m_program->commands().action(lm::copyCommand)->isEnabled());
     }
 
     void otherBooksGiveTheSelectedTextItself_data()
