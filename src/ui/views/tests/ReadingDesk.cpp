@@ -13,6 +13,7 @@
 #include "views/Views.h"
 #include "web/OfflineDocument.h"
 #include "web/WebScheme.h"
+#include "web/tests/Answer.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QSignalSpy>
@@ -178,7 +179,7 @@ QVariant askPage(const CLMBookDoc& document, const QString& script)
     for (qsizetype asked = 0; asked <= loads.size() && !answer->has_value();) {
         asked = loads.size() + 1;
         page->runJavaScript(script, [answer](const QVariant& value) { *answer = value; });
-        if (!QTest::qWaitFor([&] { return answer->has_value() || loads.size() >= asked; }, patience))
+        if (!waitFor([&] { return answer->has_value() || loads.size() >= asked; }, patience))
             break;
     }
     return answer->value_or(QVariant());

@@ -17,6 +17,7 @@
 #include "views/HtmlEditor.h"
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
+#include "web/tests/Answer.h"
 #include "words/HtmlWords.h"
 
 #include <QClipboard>
@@ -766,7 +767,7 @@ private:
         const auto holds = [&] {
             return !FindDocView<CLMView>(&document)->page()->isLoading() && askPage(document, condition).toBool();
         };
-        QVERIFY(QTest::qWaitFor(holds, patience));
+        QVERIFY(waitFor(holds, patience));
     }
 
     /// Whether a line above the text says what is wrong.

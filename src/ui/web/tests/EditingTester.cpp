@@ -25,7 +25,7 @@ bool EditingTester::settle()
 {
     bool isShown = false;
     m_editing->Ask([&isShown] { isShown = true; });
-    return QTest::qWaitFor([&isShown] { return isShown; }, 30000) && m_editing->Settle();
+    return waitFor([&isShown] { return isShown; }, 30000) && m_editing->Settle();
 }
 
 QString EditingTester::html()
