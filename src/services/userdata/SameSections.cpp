@@ -21,7 +21,7 @@ constexpr std::size_t most = 1 << 20; ///< pairs that are looked at one by one
 
 constexpr int bytes = std::tuple_size_v<Outline::Likeness>;
 // So many of them are the same
-constexpr int byChance = 1;   ///< in any two long texts
+constexpr int byChance = 2;   ///< in any two long texts
 constexpr int hardly = 4;     ///< by chance, at most
 constexpr int clearly = 6;    ///< where a section was revised
 constexpr int surely = 8;     ///< where it may be anywhere
@@ -99,6 +99,13 @@ struct Tree {
     }
 
     int root() const { return int(sections.size()); }
+
+    /// Prose, or the heading of some.
+    bool isText(int place) const
+    {
+        const auto isProse = [this](int i) { return sections[i].isProse; };
+        return isProse(place) || (sections[place].isHeading && std::ranges::any_of(children[place], isProse));
+    }
 
     const std::vector<Section>& sections;
     std::vector<int> above;   ///< for each section the one that it stands below
@@ -241,12 +248,11 @@ private:
         return kept > others;
     }
 
-    /// Where the others are the same, a preface without the old one's words is a new one.
+    /// Where the others are the same, a preface or sermon without the old one's words is a new one.
     bool isReplaced(int first, int second) const
     {
-        const Section& a = m_first.sections[first];
-        const Section& b = m_second.sections[second];
-        return m_areTextsKept && a.isProse && b.isProse && countSame(a, b) <= byChance;
+        return m_areTextsKept && m_first.isText(first) && m_second.isText(second) &&
+               countSame(m_first.sections[first], m_second.sections[second]) <= byChance;
     }
 
     /// A heading with another name is the same where half of all parts of both are, as far as they have been found.
@@ -448,13 +454,18 @@ private:
         if (const int whole = findWholeOfParts(lost); whole != none)
             return whole;
         const Places& beside = m_first.children[m_first.parents[lost]];
-        const auto place = std::ranges::lower_bound(beside, lost);
         const auto isMatched = [this](int i) { return m_to[i] != none; };
+        const auto lastBefore = [&](Places::const_iterator place) {
+            return std::find_if(std::make_reverse_iterator(place), beside.rend(), isMatched).base();
+        };
+        const auto place = std::ranges::lower_bound(beside, lost);
+        const auto last = lastBefore(place); // behind it
         const auto next = std::find_if(place, beside.end(), isMatched);
-        const auto last = std::find_if(std::make_reverse_iterator(place), beside.rend(), isMatched);
-        if (last != beside.rend() && isIn(lost, {last.base() - 1, next}, m_to[*last]))
-            return m_to[*last];
-        return next != beside.end() && isIn(lost, {last.base(), next + 1}, m_to[*next]) ? m_to[*next] : none;
+        if (last != beside.begin() && isIn(lost, {lastBefore(last - 1), next}, m_to[last[-1]]))
+            return m_to[last[-1]];
+        if (next != beside.end() && isIn(lost, {last, std::find_if(next + 1, beside.end(), isMatched)}, m_to[*next]))
+            return m_to[*next];
+        return none;
     }
 
     /// Where what stood below a heading is one section now.
@@ -472,20 +483,25 @@ private:
         return 2 * found >= parts.size() ? whole : none;
     }
 
-    /// Whether these sections together have the words of the whole, and the lost one some of them.
+    /// Whether these sections together have the words of the whole, and the lost one some of them, or those on both
+    /// sides of it.
     bool isIn(int lost, const Places& parts, int whole) const
     {
         if (m_second.sections[whole].isHeading) // its words are those of its parts
             return false;
         const Outline::Likeness& words = m_second.sections[whole].words;
-        int known = 0;
-        bool hasSome = false;
+        int known = 0, before = 0, own = 0, behind = 0;
         for (int i = 0; i < bytes; ++i) {
             const auto has = [&](int part) { return m_first.sections[part].words[i] == words[i]; };
-            known += std::ranges::any_of(parts, has);
-            hasSome = hasSome || (has(lost) && std::ranges::count_if(parts, has) == 1);
+            const auto owner = std::ranges::find_if(parts, has);
+            if (owner == parts.end())
+                continue;
+            ++known;
+            if (std::none_of(owner + 1, parts.end(), has))
+                ++(*owner < lost ? before : *owner == lost ? own : behind);
         }
-        return hasSome && known >= nearlyAll;
+        const int around = std::min(before, behind);
+        return known >= nearlyAll && (own > 1 || around > byChance || (own > 0 && around > 0));
     }
 
     void match(int first, int second)

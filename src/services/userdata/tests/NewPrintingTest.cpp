@@ -795,15 +795,31 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel, -1, 10).front().GetSectionKey(), -1);
     }
 
-    /// A Sunday school's book for the next year, with some of the old lessons in it.
+    void notesDontGoToTheNewLessons_data()
+    {
+        QTest::addColumn<QStringList>("titles");
+        QTest::addColumn<int>("words");
+        QTest::addColumn<int>("kept"); // each second or third one
+        QStringList numbers;
+        for (int lesson = 1; lesson <= 12; ++lesson)
+            numbers += "Lesson " + QString::number(lesson);
+        QTest::newRow("a Sunday school's book for the next year") << numbers << 40 << 3;
+        QTest::newRow("sermons on the days of the next one")
+            << QStringList{"Advent",     "Christmas", "Epiphany",   "Ash Wednesday", "Palm Sunday", "Good Friday",
+                           "Easter Day", "Ascension", "Whitsunday", "Trinity",       "Harvest",     "All Saints"}
+            << 60 << 2;
+    }
     void notesDontGoToTheNewLessons()
     {
-        constexpr int lessons = 12;
+        QFETCH(const QStringList, titles);
+        QFETCH(const int, words);
+        QFETCH(const int, kept);
+        const int lessons = int(titles.size());
         const QTemporaryDir folder;
         CLMAnnotationStore store;
         QVERIFY(store.Open(folder.filePath("userdata.db3")));
-        for (int lesson = 1; lesson <= lessons; ++lesson) {
-            CLMNote note({joel, 2 * lesson}, "note");
+        for (int section = 1; section <= 2 * lessons; ++section) {
+            CLMNote note({joel, section}, "note");
             QVERIFY(store.UpdateNote(note));
         }
         std::deque<std::string> texts;
@@ -811,19 +827,46 @@ private slots:
             Text book{{0}};
             for (int lesson = 1; lesson <= lessons; ++lesson) {
                 std::string text;
-                for (int i = 0; i < 40; ++i)
-                    text +=
-                        (i % 2 ? lesson % 3 ? year : "leaven" : "child") + std::to_string(i % 2 ? i * lesson : i) + ' ';
+                for (int i = 0; i < words; ++i)
+                    text += (i % 2 ? lesson % kept ? year : "leaven" : "child") +
+                            std::to_string(i % 2 ? i * lesson : i) + ' ';
                 texts.push_back(text);
-                texts.push_back("Lesson " + std::to_string(lesson));
+                texts.push_back(titles[lesson - 1].toStdString());
                 book.push_back({0, "", texts.back().c_str(), 1});
                 book.push_back({0, texts.end()[-2].c_str(), "Read", 2});
             }
             follow(store, Printing(book, ebcOtherBooks), year);
         }
-        QCOMPARE(store.GetNotesInRange(joel, 0, 2 * lessons).size(), 4u);
+        QCOMPARE(int(store.GetNotesInRange(joel, 0, 2 * lessons).size()), 2 * lessons / kept);
         for (const CLMNote& note : store.GetNotesInRange(joel, 0, 2 * lessons))
-            QCOMPARE(note.GetSectionKey() % 6, 0);
+            QCOMPARE((note.GetSectionKey() + 1) / 2 % kept, 0);
+    }
+
+    /// A commentary that had a section for each verse.
+    void notesGoToTheVersesThatArePrintedTogether()
+    {
+        constexpr int verses = 24, together = 4;
+        std::array<std::string, verses> titles, texts;
+        Text single{{0}}, ranges{{0}};
+        std::deque<std::string> joined;
+        for (int verse = 0; verse < verses; ++verse) {
+            titles[verse] = "Col 1:" + std::to_string(verse + 1);
+            for (int i = 0; i < 40; ++i)
+                texts[verse] += "word" + std::to_string(97 * verse + i) + ' ';
+            single.push_back({0, texts[verse].c_str(), titles[verse].c_str(), 1});
+            if (verse % together == 0)
+                joined.emplace_back();
+            joined.back() += texts[verse];
+            if (verse % together == together - 1)
+                ranges.push_back({0, joined.back().c_str(), titles[verse - together + 1].c_str(), 1});
+        }
+        const lm::SameSections found = lm::findSections(lm::readOutline(Printing(single, ebcCommentaries)),
+                                                        lm::readOutline(Printing(ranges, ebcCommentaries)));
+        for (int verse = 0; verse < verses; ++verse) {
+            const auto same = found.same.find(verse + 1), whole = found.joined.find(verse + 1);
+            QVERIFY(same != found.same.end() || whole != found.joined.end());
+            QCOMPARE(same != found.same.end() ? same->second : whole->second, verse / together + 1);
+        }
     }
 
     /// An outline that an earlier version of the program has kept knows the words with their accents only.
