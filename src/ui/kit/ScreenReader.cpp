@@ -84,7 +84,10 @@ void tellFocus(QAccessibleInterface* part, const Tell& tell)
         return;
     if (part->role() == QAccessible::WebDocument) {
         // The window around it knows first what it is called. They say nothing twice without something else between.
-        tellFocus(part->parent(), tell);
+        QAccessibleInterface* view = part->parent();
+        while (view && !qobject_cast<QWidget*>(view->object()))
+            view = view->parent();
+        tellFocus(view, tell);
         if (part->text(QAccessible::Name).isEmpty())
             return;
     }
@@ -399,7 +402,8 @@ private:
 
     void notePress(const QKeyEvent& press)
     {
-        if (!press.timestamp() || press.timestamp() == m_time) // on its way from part to part
+        const bool isHeldBeside = press.key() >= Qt::Key_Shift && press.key() <= Qt::Key_Alt;
+        if (isHeldBeside || !press.timestamp() || press.timestamp() == m_time) // on its way from part to part
             return;
         const quint64 time = std::exchange(m_time, press.timestamp());
         const int key = press.key();

@@ -3,6 +3,7 @@
 #include "books/Subjects.h"
 #include "books/WordList.h"
 #include "core/GlobalObjects.h"
+#include "kit/ScreenReader.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
@@ -293,7 +294,11 @@ void CLMView::MoveTo(std::int32_t key)
 {
     if (key < 0 || key == m_section)
         return;
+    const auto findText = [this] { return std::pair(GetPageLocation()->GetSection(), GetDefaultAnchor()); };
+    const auto before = findText();
     GoToSection(key);
+    if (findText() == before) // a commentary explains several verses together
+        lm::say(GetSectionTitle());
     emit readerMoved();
 }
 

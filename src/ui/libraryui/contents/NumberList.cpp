@@ -135,7 +135,11 @@ void NumberList::leaveEvent(QEvent* event)
 void NumberList::keyPressEvent(QKeyEvent* event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && currentItem())
-        emit chosen(numberOf(currentItem()));
-    else
-        QListWidget::keyPressEvent(event);
+        return emit chosen(numberOf(currentItem()));
+    const int before = currentRow();
+    QListWidget::keyPressEvent(event);
+    // Whoever doesn't see that the numbers stand in rows goes on to the next one, too, when there is no row below.
+    const int step = event->key() == Qt::Key_Down ? 1 : event->key() == Qt::Key_Up ? -1 : 0;
+    if (step && currentRow() == before && item(before + step))
+        setCurrentRow(before + step);
 }

@@ -79,6 +79,14 @@ private slots:
         QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(2, 2, 11, "KJV")}));
     }
 
+    void chaptersInASingleRowAreReachedDownwards()
+    {
+        click(*m_finder, "Ruth");
+        for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Up, Qt::Key_Return, Qt::Key_Return})
+            QTest::keyClick(listOf(*m_finder), key);
+        QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(8, 2, 1, "KJV")}));
+    }
+
     void numbersAreTyped()
     {
         for (const char* const typed : {"john 4", "13", "34"}) {
