@@ -54,13 +54,13 @@ const QString selectionAsHtml = QStringLiteral(R"((() => {
     for (const picture of holder.querySelectorAll("img")) {
         const shown = [...document.images].find(other => other.src === picture.src);
         picture.setAttribute("src", shown?.currentSrc || picture.src);
-        if (!shown?.naturalWidth)
+        if (!shown?.naturalWidth || !shown.width)
             continue;
         picture.width = shown.width;
         const canvas = document.createElement("canvas");
-        canvas.width = shown.naturalWidth;
-        canvas.height = shown.naturalHeight;
-        canvas.getContext("2d").drawImage(shown, 0, 0);
+        canvas.width = Math.min(shown.naturalWidth, 2 * shown.width); // fine enough for paper
+        canvas.height = canvas.width * shown.naturalHeight / shown.naturalWidth;
+        canvas.getContext("2d").drawImage(shown, 0, 0, canvas.width, canvas.height);
         try {
             picture.src = canvas.toDataURL();
         } catch {
