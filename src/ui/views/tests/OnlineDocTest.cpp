@@ -91,26 +91,6 @@ private slots:
         QCOMPARE(page->GetURL(), m_web.address("spy").toStdString());
     }
 
-    void whatIsCopiedFromAPageFindsItsPicturesAndLinksElsewhere()
-    {
-        QByteArray picture;
-        QBuffer file(&picture);
-        QImage(2, 2, QImage::Format_RGB32).save(&file, "PNG");
-        m_web.raw("camel.png", "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Type: image/png\r\n\r\n" + picture);
-        m_web.page("camels", "<title>camels</title><a href='more'>ten camels</a><img src='camel.png'>");
-        auto* const page = FindDocView<CLMHtmlView>(open(ebcWebPages, m_web.address("camels")));
-        QTRY_VERIFY(!page->page()->isLoading() && page->title() == "camels");
-        page->SelectAll();
-        QTRY_VERIFY(page->hasSelection());
-        page->CopySelection();
-        const auto copied = [] {
-            const QMimeData* const data = QApplication::clipboard()->mimeData();
-            return data ? data->html() : QString();
-        };
-        QTRY_VERIFY2(copied().contains("href=\"" + m_web.address("more")), qPrintable(copied()));
-        QVERIFY2(copied().contains("src=\"data:image/png;base64,"), qPrintable(copied()));
-    }
-
     void lookUpsOpenWhereTheReaderWantsThem()
     {
         m_web.page("define?q=love%20%26%20hate&x=1", "what it means");
@@ -168,7 +148,7 @@ private slots:
         QTest::qWait(500);
         const CLMDocBase* const other = open(ebcWebPages, m_web.address("other"));
         QTest::qWait(1000);
-        QCOMPARE(FindDocView<CLMHtmlView>(other)->title(), "");
+        QVERIFY(FindDocView<CLMHtmlView>(other)->title() != "other"); // it may show the address meanwhile
         // Where no events are awaited, the program would be ending.
         QEventLoop loop;
         connect(FindDocView<CLMHtmlView>(other), &QWebEngineView::titleChanged, &loop, &QEventLoop::quit);
@@ -205,6 +185,26 @@ private slots:
         const auto* const problem = feed->GetMainView()->findChild<QLabel*>("problem");
         QTRY_VERIFY(problem->isVisible());
         QCOMPARE(rows.rowCount(), 2);
+    }
+
+    void whatIsCopiedFromAPageFindsItsPicturesAndLinksElsewhere()
+    {
+        QByteArray picture;
+        QBuffer file(&picture);
+        QImage(2, 2, QImage::Format_RGB32).save(&file, "PNG");
+        m_web.raw("camel.png", "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Type: image/png\r\n\r\n" + picture);
+        m_web.page("camels", "<title>camels</title><a href='more'>ten camels</a><img src='camel.png'>");
+        auto* const page = FindDocView<CLMHtmlView>(open(ebcWebPages, m_web.address("camels")));
+        QTRY_VERIFY(!page->page()->isLoading() && page->title() == "camels");
+        page->SelectAll();
+        QTRY_VERIFY(page->hasSelection());
+        page->CopySelection();
+        const auto copied = [] {
+            const QMimeData* const data = QApplication::clipboard()->mimeData();
+            return data ? data->html() : QString();
+        };
+        QTRY_VERIFY2(copied().contains("href=\"" + m_web.address("more")), qPrintable(copied()));
+        QVERIFY2(copied().contains("src=\"data:image/png;base64,"), qPrintable(copied()));
     }
 
 private:
