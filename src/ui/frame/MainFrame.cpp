@@ -28,6 +28,7 @@
 #include "shell/UIEvents.h"
 #include "studytools/StudyTools.h"
 #include "studytools/WorkbookDialogs.h"
+#include "views/HtmlEditor.h"
 #include "views/View.h"
 #include "views/Views.h"
 #include "views/information/InfoPane.h"
@@ -365,6 +366,8 @@ void CMainFrame::closeEvent(QCloseEvent* event)
     };
     const QList<CLMWorkbookDialog*> workbooks = findChildren<CLMWorkbookDialog*>();
     if (!documents().allAgree(canEnd) || !std::ranges::all_of(workbooks, &CLMWorkbookDialog::CanClose))
+        return event->ignore();
+    if (!canLeaveWaitingTexts(this))
         return event->ignore();
     // What shows up beside the pointer is none of the user's panes.
     if (isInformationPopup())

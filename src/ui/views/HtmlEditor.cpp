@@ -202,7 +202,6 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
     addButtons();
 
     connect(m_editing, &HtmlEditing::textStored, this, &HtmlEditor::followStoring);
-    connect(m_editing, &HtmlEditing::textUnkept, this, [this](const WrittenTextPtr& text) { storeLate(*text); });
     const auto warn = [this](const QString& title, const QString& advice) {
         return [this, title, advice] {
             ShowMessageTaskDialog(window(), advice, title, OkButton, TaskIcon::warning);
@@ -310,16 +309,6 @@ QString HtmlEditor::describeProblem() const
 {
     const QString& reason = m_editing->GetProblem();
     return reason.isEmpty() ? reason : tr("What you write here isn't stored yet.") + u' ' + reason;
-}
-
-/// The reader is at another text already.
-void HtmlEditor::storeLate(WrittenText& text)
-{
-    while (ShowMessageTaskDialog(window(), text.GetProblem() + u' ' + tr("If you close it now, it is lost."),
-                                 tr("What you wrote can't be stored"), RetryButton | CloseButton,
-                                 TaskIcon::warning) == idRetry &&
-           !text.Store())
-        ;
 }
 
 void HtmlEditor::FillMenu(QMenu& menu) const
@@ -522,6 +511,30 @@ HtmlEditor* findActiveEditor(const CLMDocBase* document)
             if (editor->IsWriting())
                 return editor;
     return nullptr;
+}
+
+bool canLeaveWaitingTexts(QWidget* window)
+{
+    while (true) {
+        QStringList places;
+        QString problem;
+        for (const WrittenTextPtr& text : WrittenText::GetWaiting()) {
+            if (text->Store())
+                continue;
+            places += text->GetTitle();
+            problem = text->GetProblem();
+        }
+        if (places.isEmpty())
+            return true;
+        const int choice = ShowMessageTaskDialog(
+            window,
+            problem + u' ' +
+                HtmlEditor::tr("If you close it now, this is lost: %1").arg(places.join(QStringLiteral(", "))),
+            HtmlEditor::tr("What you wrote can't be stored"), RetryButton | CloseButton | CancelButton,
+            TaskIcon::warning);
+        if (choice != idRetry)
+            return choice == idClose;
+    }
 }
 
 void addEditorCommands(Commands& commands)

@@ -91,7 +91,6 @@ private:
     void leaveText();
     void followStoring();
     QString describeProblem() const;
-    void storeLate(WrittenText& text);
 
     CLMHtmlView& m_view;
     HtmlEditing* m_editing;
@@ -107,6 +106,10 @@ private:
 
 /// In which the reader of the document writes; null when he doesn't.
 HtmlEditor* findActiveEditor(const CLMDocBase* document);
+
+/// Whether the program can end. What waits to be stored, and is in no window any more, would be lost, and the reader
+/// decides.
+bool canLeaveWaitingTexts(QWidget* window);
 
 /// The names of all that an editor answers.
 void addEditorCommands(Commands& commands);

@@ -108,13 +108,6 @@ CLMHtmlEditorPane::CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMA
         addCommands(*menu, {0, sendDocumentCommand, 0, printPreviewCommand, printCommand});
         menu->popup(position);
     });
-    connect(
-        &m_editor->GetEditing(), &HtmlEditing::textStored, this,
-        [this] {
-            if (m_next && m_editor->GetEditing().GetProblem().isEmpty() && !m_editor->HasKeys())
-                std::exchange(m_next, nullptr)();
-        },
-        Qt::QueuedConnection);
     m_page->Navigate(editorPage);
     m_manager.Register(this);
     nameParts(*this);
@@ -148,14 +141,9 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
 {
     const bool isSame = m_section && section && m_section->GetBookId() == section->GetBookId() &&
                         m_section->GetSection() == section->GetSection() && m_note == note;
-    m_next = nullptr;
     if (isSame)
         return;
-    // A text that can't be stored stays in sight until it can.
-    if (!m_editor->Store()) {
-        m_next = [=, this] { show(section, note, title); };
-        return;
-    }
+    m_editor->Store();
     // A long one would leave no room for the tools beside it, nor for the contents of the book.
     const QFontMetrics letters = m_title->fontMetrics();
     m_title->setText(letters.elidedText(title, Qt::ElideRight, titleLetters * letters.averageCharWidth()));
@@ -198,6 +186,7 @@ void CLMHtmlEditorPane::showStored()
                                     .arg(m_section->GetSection())
                                     .arg(m_note)
                                     .arg(printing.c_str()),
+                        .title = windowTitle(),
                         .blank = emptyNote,
                         .read =
                             [&notes = m_notes, note] {

@@ -17,7 +17,8 @@ public:
     CLMHtmlEditorPane(lmnotes::CNotesManager& manager, const CLMAnnotationStore& notes);
     ~CLMHtmlEditorPane() override;
 
-    /// What was written about the section before this one is stored. Null: there is nothing to write about.
+    /// What was written about the section before this one is stored, or waits until it can be. Null: there is nothing
+    /// to write about.
     void SetLocation(std::shared_ptr<CLMBookLocation> section, const QString& title);
     /// One note of a section that may have several.
     void SetNote(const CLMNote& note, const QString& title);
@@ -55,5 +56,4 @@ private:
     lm::HtmlEditor* m_editor;
     QToolButton* m_close;
     QLabel* m_title;
-    std::function<void()> m_next; ///< what is to be shown when this text can be stored
 };

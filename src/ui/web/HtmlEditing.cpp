@@ -659,7 +659,7 @@ QJsonArray HtmlEditing::takeOrders()
         if (!m_shown->GetShortHtml().isNull())
             orders += QJsonArray{"leaveText"};
         if (!m_shown->Store())
-            later([this, unkept = m_shown] { emit textUnkept(unkept); });
+            WrittenText::Await(m_shown);
         showNow(order.text);
     }
     if (m_version != m_shown->GetVersion())

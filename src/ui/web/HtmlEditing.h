@@ -76,8 +76,6 @@ signals:
     void writingWanted();
     /// It was tried to store the text, or another one is shown.
     void textStored();
-    /// Another text has taken the place of this one, whose last letters can't be stored.
-    void textUnkept(const WrittenTextPtr& text);
     /// The page had broken down, and what was typed last with it. It is there again.
     void lettersLost();
     /// The clipboard holds nothing but a picture that can't be read, or the file that was dropped does.

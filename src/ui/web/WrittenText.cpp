@@ -2,8 +2,10 @@
 
 #include "base/JoinTexts.h"
 
+#include <QCoreApplication>
 #include <QThreadPool>
 
+#include <algorithm>
 #include <deque>
 #include <functional>
 #include <map>
@@ -17,6 +19,23 @@ std::map<QString, std::weak_ptr<WrittenText>>& openTexts()
 {
     static std::map<QString, std::weak_ptr<WrittenText>> texts;
     return texts;
+}
+
+std::vector<WrittenTextPtr>& waitingTexts()
+{
+    static auto* const texts = new std::vector<WrittenTextPtr>; // at the end of all, their places are gone
+    return *texts;
+}
+
+/// Some store themselves once more when they go, and others hear of it.
+void releaseStoredTexts()
+{
+    std::vector<WrittenTextPtr> stored;
+    std::erase_if(waitingTexts(), [&stored](const WrittenTextPtr& text) {
+        if (text->GetProblem().isEmpty())
+            stored.push_back(text);
+        return text->GetProblem().isEmpty();
+    });
 }
 
 /// One thread, so that texts are stored in the order in which they were written.
@@ -58,6 +77,26 @@ WrittenTextPtr WrittenText::Open(Place place)
     if (!text)
         open = text = std::make_shared<WrittenText>(std::move(place));
     return text;
+}
+
+void WrittenText::Await(WrittenTextPtr text)
+{
+    static const auto end = QObject::connect(qApp, &QCoreApplication::aboutToQuit, [] {
+        const std::vector<WrittenTextPtr> last = std::exchange(waitingTexts(), {}); // they try it once more
+    });
+    std::vector<WrittenTextPtr>& waiting = waitingTexts();
+    if (std::ranges::find(waiting, text) != waiting.end())
+        return;
+    connect(text.get(), &WrittenText::renewed, qApp, releaseStoredTexts, Qt::QueuedConnection);
+    waiting.push_back(std::move(text));
+}
+
+std::vector<WrittenTextPtr> WrittenText::GetWaiting()
+{
+    std::vector<WrittenTextPtr> found;
+    std::ranges::copy_if(waitingTexts(), std::back_inserter(found),
+                         [](const WrittenTextPtr& text) { return text.use_count() == 1; });
+    return found;
 }
 
 WrittenText::WrittenText()

@@ -19,6 +19,8 @@ public:
     struct Place {
         /// The same for all that mean this text. Without one it is shared with nobody.
         QString name{};
+        /// What the reader calls it.
+        QString title{};
         /// What stands in a page as long as nothing is written there. It may change with the reader's wishes.
         std::function<QString()> blank = [] { return QString(); };
         std::function<QString()> read{};
@@ -30,12 +32,18 @@ public:
 
     /// The one that is open already, or a new one.
     static std::shared_ptr<WrittenText> Open(Place place);
+    /// One that its page leaves, and that can't be stored, waits until it can. Whoever comes back to its place finds
+    /// it.
+    static void Await(std::shared_ptr<WrittenText> text);
+    /// Those that wait, and are in no page.
+    static std::vector<std::shared_ptr<WrittenText>> GetWaiting();
     /// The page's own, which has no place, and is null until the page tells it.
     WrittenText();
     explicit WrittenText(Place place);
     /// Stores what hasn't been stored.
     ~WrittenText() override;
 
+    const QString& GetTitle() const { return m_place.title; }
     /// Without the page around it.
     QString GetHtml() const;
     /// With numbers for its pictures, as `src="<0>"`.

@@ -17,6 +17,7 @@
 
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QLabel>
 #include <QPushButton>
 #include <QTest>
 #include <QTreeWidget>
@@ -210,6 +211,37 @@ private slots:
         QVERIFY(QuickFind("John 3:17"));
         QTRY_VERIFY_WITH_TIMEOUT(stored(section).contains("Forever"), patience);
         QVERIFY(stored(*bible).isEmpty());
+    }
+
+    void notesThatCantBeStoredWaitEachAtItsVerse()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const QString file = notes().GetPath();
+        QVERIFY(QFile::rename(file, file + ".away"));
+        write(*bible, "Loved");
+        const CLMBookLocation first = *bible->GetLocation();
+        QVERIFY(QuickFind("John 3:17"));
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "", patience);
+        write(*bible, "Sent");
+        const CLMBookLocation second = *bible->GetLocation();
+        QVERIFY(QuickFind("John 3:16"));
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved", patience);
+        QVERIFY(QuickFind("John 3:18"));
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "", patience);
+
+        QString question;
+        answerDialog([&question](QDialog& dialog) {
+            for (const QLabel* const text : dialog.findChildren<QLabel*>())
+                question += text->text();
+            dialog.done(lm::idCancel);
+        });
+        QVERIFY(!lm::canLeaveWaitingTexts(m_program.get()));
+        QVERIFY2(question.contains("3:16") && question.contains("3:17"), qPrintable(question));
+
+        QVERIFY(QFile::rename(file + ".away", file));
+        QTRY_VERIFY_WITH_TIMEOUT(stored(first).contains("Loved") && stored(second).contains("Sent"), patience);
+        QTRY_VERIFY(WrittenText::GetWaiting().empty());
+        QVERIFY(!stored(second).contains("Loved") && stored(*bible).isEmpty());
     }
 
     void aNoteThatMadeRoomForTheTextComesAtOnce()
