@@ -28,6 +28,8 @@ Notices::Notices()
 
 bool Notices::eventFilter(QObject* object, QEvent* event)
 {
+    if (m_isComing && (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride))
+        return true;
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         m_sinceAnswer.invalidate();
     else if (event->type() == QEvent::Hide && dynamic_cast<CLMVistaDialog*>(object))
@@ -41,10 +43,11 @@ void Notices::tell(const QString& text)
         return;
     m_waiting.append(text);
     // Whoever failed goes on first. Whoever has just pressed "OK" isn't typing yet, and what he types next was meant
-    // for what has failed.
+    // for what has failed: the text behind the message must not get it.
     const bool hasAnswered = m_sinceAnswer.isValid() && !m_sinceAnswer.hasExpired(answerTime);
+    m_isComing = m_window && hasAnswered;
     if (m_window)
-        QTimer::singleShot(0, this, [this, keys = hasAnswered ? Keys::come : Keys::stay] { show(keys); });
+        QTimer::singleShot(0, this, [this, keys = hasAnswered ? Keys::wait : Keys::stay] { show(keys); });
 }
 
 void Notices::setWindow(QWidget* window)
@@ -63,13 +66,14 @@ bool Notices::isCovered() const
 
 void Notices::show(Keys keys)
 {
+    m_isComing = false;
     if (!m_window || m_waiting.isEmpty() || (!m_shown.isEmpty() && !isCovered()))
         return;
     QWidget* const form = findForm();
     // A message that comes before its window has the keys never gets them.
-    const bool isEarly = !form && keys == Keys::come && !m_window->isActiveWindow() && m_looks-- > 0;
+    const bool isEarly = !form && keys != Keys::stay && !m_window->isActiveWindow() && m_looks-- > 0;
     // What the start asks is answered first: with its form, a message of the start would go unread.
-    const bool isAsked = QApplication::activeModalWidget() && (!form || keys == Keys::come);
+    const bool isAsked = QApplication::activeModalWidget() && (!form || keys != Keys::stay);
     if (isEarly || isAsked) {
         QTimer::singleShot(patience, this, [this, keys] { show(keys); });
         return;
@@ -92,13 +96,15 @@ void Notices::show(Keys keys)
     message->setAttribute(Qt::WA_DeleteOnClose);
     // What the reader is typing isn't meant for it.
     message->setAttribute(Qt::WA_ShowWithoutActivating, keys == Keys::stay);
+    if (keys == Keys::wait)
+        message->setWindowModality(Qt::WindowModal);
     // It may also go with its form.
     connect(message, &QObject::destroyed, this, [this] {
         m_shown.clear();
         QTimer::singleShot(0, this, [this] { show(Keys::stay); });
     });
     message->show();
-    if (keys == Keys::come)
+    if (keys != Keys::stay)
         message->activateWindow();
     else // once the dialog in which it happened has gone
         QTimer::singleShot(500, message, [message] { sayNow(*message); });

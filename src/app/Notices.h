@@ -27,8 +27,8 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    /// Whether the keyboard goes to the message, as at the start, or stays with the work.
-    enum class Keys { come, stay };
+    /// Whether the keyboard goes to the message, as at the start, or stays with the work; or whether the work waits.
+    enum class Keys { come, stay, wait };
     void show(Keys keys);
     /// Whether it lies behind a form, where nobody can answer it.
     bool isCovered() const;
@@ -36,6 +36,7 @@ private:
     QPointer<QWidget> m_window;
     QPointer<QDialog> m_message;
     QElapsedTimer m_sinceAnswer; ///< since a dialog was closed; invalid when he has pressed something since
+    bool m_isComing = false;     ///< the message that he has to read first
     int m_looks = 0;             ///< for its keys, at most
     QStringList m_waiting;
     QStringList m_shown;

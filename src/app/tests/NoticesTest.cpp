@@ -42,6 +42,7 @@ private slots:
     void whatFailsBehindAFormGetsTheKeys()
     {
         QWidget window;
+        QLineEdit text(&window);
         window.show();
         lm::Notices notices;
         notices.setWindow(&window);
@@ -55,14 +56,14 @@ private slots:
             form.exec();
         }
         notices.tell("The disk is full.");
-        QTest::keyClicks(&window, "Our Father");
+        QTest::keyClicks(&text, "Our Father");
         QTRY_VERIFY(message());
-        QVERIFY(hasKeys());
+        QVERIFY2(hasKeys() && message()->isModal() && text.text().isEmpty(), "what he types goes nowhere else");
         delete message();
         QTest::keyClicks(&window, "Our Father");
         notices.tell("The disk is full.");
         QTRY_VERIFY(message());
-        QVERIFY(!hasKeys());
+        QVERIFY(!hasKeys() && !message()->isModal());
     }
 
     void whatTheStartAsksIsAnsweredFirst()
