@@ -11,8 +11,10 @@
 #include "books/user/UserBook.h"
 #include "books/zid/ZidBook.h"
 #include "core/GlobalObjects.h"
+#include "core/UserArchive.h"
 #include "dodibooks/ZippedBook.h"
 #include "kit/ProgressWnd.h"
+#include "kit/TaskDialog.h"
 #include "locations/Versification.h"
 #include "pages/PageStore.h"
 #include "search/SearchStore.h"
@@ -31,6 +33,7 @@
 #include "volinstall/LibraryScanner.h"
 #include "web/OfflineDocument.h"
 
+#include <QDirIterator>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QFutureWatcher>
@@ -266,11 +269,48 @@ void watchBooks(const LM::CLMGlobalObjects& objects)
     timer->start(watchingTime);
 }
 
+/// Where in the user's archive it stands which library was open last.
+std::string placeEntry()
+{
+    return (CLMAppPaths::GetSettingsFolder() + QStringLiteral("/library.place")).toStdString();
+}
+
+/// Its drive may not be connected yet. Whoever has taken only a damaged catalogue away still has his books there.
+bool isLibraryAway(const CLMAppPaths& paths)
+{
+    const QString file = paths.GetLibraryFile();
+    return !QFile::exists(file) && ReadUserArchiveText(placeEntry()) == file.toStdString() &&
+           !QDirIterator(paths.GetBooksFolder(), QDir::Files, QDirIterator::Subdirectories).hasNext();
+}
+
+/// A new library in the place of one that only isn't there yet would hide in its turn when that is back. False when the
+/// reader begins without any.
+bool waitForLibrary(const CLMAppPaths& paths)
+{
+    while (isLibraryAway(paths)) {
+        TaskDialog question(nullptr);
+        question.SetMainInstruction(QObject::tr("Your library isn't where it was"));
+        question.setContent(QObject::tr("%1 isn't there. If it lies on a drive of its own, connect that first.")
+                                .arg(QDir::toNativeSeparators(paths.GetLibraryFile())));
+        question.setIcon(TaskIcon::warning);
+        question.addCommandLink(QObject::tr("Try again"), QObject::tr("The drive is connected now."), idRetry, true);
+        question.addCommandLink(QObject::tr("Begin without the library"),
+                                QObject::tr("You can read your notes. The next start looks for it again."), idCancel,
+                                false);
+        question.addCommandLink(QObject::tr("Begin a new library"),
+                                QObject::tr("The old one won't come back, or you don't need it."), idYes, false);
+        if (const int choice = question.exec(); choice != idRetry)
+            return choice == idYes;
+    }
+    return true;
+}
+
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
 {
     const QString file = paths.GetLibraryFile();
     QStringList problems{tellReplaced(file)};
-    if (library.Open(file) == LMLibrary::CLibrary::State::notACatalogue) {
+    const bool isWanted = waitForLibrary(paths);
+    if (library.Open(isWanted ? file : QStringLiteral(":memory:")) == LMLibrary::CLibrary::State::notACatalogue) {
         if (const QString kept = LMLibrary::CLibrary::Rescue(file); !kept.isEmpty()) {
             problems.append(
                 QObject::tr("The library was damaged. The books in your books folder are entered anew; your own "
@@ -288,6 +328,8 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
         library.Open(QStringLiteral(":memory:"));
         problems.append(QObject::tr("Until then you can read your books, but no change to the library will be kept."));
     }
+    if (QFile::exists(file) && ReadUserArchiveText(placeEntry()) != file.toStdString())
+        WriteUserArchiveEntry(placeEntry(), file.toStdString());
     CLMLibraryScanner scanner(library, factory, paths);
     if (library.state() == LMLibrary::CLibrary::State::created) {
         CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);

@@ -9,6 +9,7 @@
 #include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/TaskDialog.h"
 #include "library/Library.h"
 #include "locations/Versification.h"
 #include "shell/OpenDocument.h"
@@ -32,6 +33,7 @@ private slots:
     void init();
     void cleanup();
     void aNewLibraryTakesInTheBooksOnTheDisk();
+    void aLibraryThatIsntThereIsWaitedFor();
     void booksAreReadSideBySide();
     void anotherEditionInTheSameFileTakesOver_data();
     void anotherEditionInTheSameFileTakesOver();
@@ -91,6 +93,36 @@ void StoresTest::aNewLibraryTakesInTheBooksOnTheDisk()
 {
     QCOMPARE(lm::openLibrary(m_notices), QStringList());
     QCOMPARE(lm::openUserData(m_notices), QStringList());
+    QVERIFY(canRead());
+}
+
+void StoresTest::aLibraryThatIsntThereIsWaitedFor()
+{
+    const CLMAppPaths paths;
+    const QString books = paths.GetBooksFolder();
+    lm::openLibrary(m_notices);
+    CLMGlobalObjects::Release();
+    const auto away = [](const QString& path) { return path + ".away"; };
+    const auto answer = [](const std::function<void(QDialog&)>& give) {
+        QTimer::singleShot(0, qApp, [give] {
+            auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            QVERIFY(question);
+            give(*question);
+        });
+    };
+    QVERIFY(QFile::rename(m_catalogue, away(m_catalogue)) && QDir().rename(books, away(books)));
+
+    answer([](QDialog& question) { question.reject(); });
+    lm::openLibrary(m_notices);
+    CLMGlobalObjects::Release();
+    QVERIFY2(!QFile::exists(m_catalogue), "it would hide behind the old one");
+
+    answer([&](QDialog& question) {
+        QVERIFY(QDir(books).removeRecursively());
+        QVERIFY(QFile::rename(away(m_catalogue), m_catalogue) && QDir().rename(away(books), books));
+        question.done(lm::idRetry);
+    });
+    lm::openLibrary(m_notices);
     QVERIFY(canRead());
 }
 
