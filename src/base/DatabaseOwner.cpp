@@ -9,6 +9,8 @@
 
 #include <utility>
 
+#include <unistd.h>
+
 namespace lm
 {
 
@@ -16,6 +18,18 @@ namespace lm
 static bool isDiskGone(const QString& path)
 {
     return !QFileInfo::exists(QFileInfo(path).path());
+}
+
+/// The file or its folder, in which the database needs room for a while, may be somebody else's.
+static QString explainRefusal(const QString& path)
+{
+    const QFileInfo file(path);
+    const QFileInfo refusing = file.isWritable() ? QFileInfo(file.path()) : file;
+    const QString name = QDir::toNativeSeparators(refusing.filePath());
+    if (refusing.isWritable() || refusing.ownerId() == geteuid() || refusing.owner().isEmpty())
+        return DatabaseOwner::tr("%1 can't be written. Make sure that it isn't read-only, nor its disk.").arg(name);
+    return DatabaseOwner::tr("%1 can't be written: it belongs to %2, who has to let you write there.")
+        .arg(name, refusing.owner());
 }
 
 QString explain(const std::exception& error, const QString& path)
@@ -38,7 +52,7 @@ QString explain(const std::exception& error, const QString& path)
     case Reason::damaged:
         return tr("%1 is damaged. It was left as it is; a backup can take its place.").arg(file);
     case Reason::notWritable:
-        return tr("%1 can't be written.").arg(file);
+        return explainRefusal(path);
     case Reason::other:
         break;
     }

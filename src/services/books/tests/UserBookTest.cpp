@@ -15,6 +15,7 @@
 
 #include <QtTest>
 
+#include <filesystem>
 #include <thread>
 
 #include <unistd.h>
@@ -145,6 +146,7 @@ private slots:
     void headersAreReadAsTheyStand_data();
     void headersAreReadAsTheyStand();
     void aBookWithoutHeaderKeepsItsNumber();
+    void whoMayWriteInTheLibraryWritesInItsNewBooks();
     void aNewBookHasItsTree_data();
     void aNewBookHasItsTree();
     void itemsAreFoundByWhatTheyAreAbout();
@@ -217,6 +219,22 @@ void UserBookTest::aBookWithoutHeaderKeepsItsNumber()
 {
     QCOMPARE(LMUserBook::CSummaryInfo(m_folder->filePath(QStringLiteral("FF66CE_u"))).GetBookId(),
              lm::BookId(0xFF66CE));
+}
+
+void UserBookTest::whoMayWriteInTheLibraryWritesInItsNewBooks()
+{
+    const auto rightsOf = [](const QString& path) {
+        return std::filesystem::status(path.toStdString()).permissions() & std::filesystem::perms::mask;
+    };
+    for (const unsigned library : {02775, 0755}) {
+        const QString shelf = m_folder->filePath(QString::number(library, 8));
+        QVERIFY(QDir().mkpath(shelf));
+        std::filesystem::permissions(shelf.toStdString(), std::filesystem::perms(library));
+        const QFileInfo book(create(shelf + "/FF0010_u", Organisation::Words));
+        QCOMPARE(unsigned(rightsOf(book.path())), library);
+        QCOMPARE(unsigned(rightsOf(book.filePath())), library & 0666);
+        QCOMPARE(unsigned(rightsOf(book.path() + "/KD4.dsc")), library & 0666);
+    }
 }
 
 void UserBookTest::aNewBookHasItsTree_data()

@@ -16,6 +16,7 @@
 #include <sqlite3.h>
 
 #include <deque>
+#include <filesystem>
 #include <unordered_map>
 
 using sqlite3x::database_error;
@@ -170,6 +171,22 @@ update SECTIONPARENTS set PARENTID = 0, PARENTTYPE = 2
 insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS where PKID not in (select PKID from SECTIONPARENTS);
 )sql";
 
+/// Whoever may write in the library writes in its new books, too.
+void shareLikeLibrary(const QString& folder)
+{
+    namespace fs = std::filesystem;
+    const fs::path book = QFile::encodeName(folder).toStdString();
+    std::error_code ignored; // the book is its maker's in any case
+    const fs::perms library = fs::status(book.parent_path(), ignored).permissions();
+    const auto share = [&](const fs::path& path, fs::perms rights) {
+        fs::permissions(path, library & rights, fs::perm_options::add, ignored);
+    };
+    share(book, fs::perms::group_all | fs::perms::others_all);
+    for (const fs::directory_entry& file : fs::directory_iterator(book, ignored))
+        share(file.path(),
+              fs::perms::group_read | fs::perms::group_write | fs::perms::others_read | fs::perms::others_write);
+}
+
 } // namespace
 
 void CreateUserBook(const CSummaryInfo& header)
@@ -188,6 +205,7 @@ void CreateUserBook(const CSummaryInfo& header)
     if (!bytes)
         throw std::bad_alloc();
     lm::writeFile(path, QByteArrayView(bytes.get(), size));
+    shareLikeLibrary(QFileInfo(path).path());
 }
 
 void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name)

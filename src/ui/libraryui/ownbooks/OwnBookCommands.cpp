@@ -21,6 +21,8 @@
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 
+#include <filesystem>
+
 using LM::services;
 using namespace lm;
 using LMLibrary::BookPtr;
@@ -67,8 +69,10 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
         QStringLiteral("%1/%2_u").arg(services().m_paths.GetBooksFolder(), QString::number(id, 16).toUpper());
     LMUserBook::CSummaryInfo header(path);
     try {
-        if (!QDir().mkpath(path))
-            throw std::runtime_error(QObject::tr("The folder \"%1\" can't be made.").arg(path).toStdString());
+        if (std::error_code error; !std::filesystem::create_directories(path.toStdString(), error) && error)
+            throw std::runtime_error(QObject::tr("The folder \"%1\" can't be made: %2.")
+                                         .arg(path, QString::fromLocal8Bit(error.message()))
+                                         .toStdString());
         header.SetBookId(id);
         header.SetBookName(dialog.GetBookName());
         header.SetUserBookType(dialog.GetOrganisation());
@@ -104,8 +108,10 @@ void RenameUserBook(QWidget* parent, BookId id)
     try {
         book->Rename(dialog.GetName());
         changeRecord(record, dialog.GetName(), record->LOCATION);
-    } catch (const LMUserBook::CSummaryInfo::userbook_error&) {
-        ShowMessageTaskDialog(parent, QObject::tr("Cannot change User Book Name in the database descriptor file."),
+    } catch (const LMUserBook::CSummaryInfo::userbook_error& error) {
+        ShowMessageTaskDialog(parent,
+                              QObject::tr("Cannot change User Book Name in the database descriptor file.") + u'\n' +
+                                  reasonOf(error),
                               QObject::tr("User Book Error"), OkButton, TaskIcon::warning);
     }
 }
