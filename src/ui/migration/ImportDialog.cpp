@@ -135,9 +135,9 @@ void CLMImportDialog::accept()
         m_bar->setValue(percent);
         m_step->setText(text);
     });
-    connect(m_import, &lm::Import::done, this, [this](const lm::ImportReport& report) {
+    connect(m_import, &lm::Import::done, this, [this] {
         hide();
-        auto* const summary = new CLMImportSummary(parentWidget(), lm::readImportLog(report));
+        auto* const summary = new CLMImportSummary(parentWidget());
         summary->setAttribute(Qt::WA_DeleteOnClose);
         // Whoever waits for the end of the import has something else to ask then.
         connect(summary, &QDialog::finished, this, [this] { CLMVistaDialog::accept(); });

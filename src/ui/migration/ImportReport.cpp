@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 
 #include <algorithm>
+#include <optional>
 
 namespace lm
 {
@@ -20,6 +21,9 @@ constexpr char recordName[] = "Imports";
 struct Log {
     std::vector<ImportReport> reports = {};
 };
+
+/// What a full disk didn't take.
+std::optional<Log> unstored;
 
 QString tr(const char* text)
 {
@@ -88,6 +92,8 @@ QString ImportReport::toHtml() const
 
 std::vector<ImportReport> readImportLog()
 {
+    if (unstored)
+        return unstored->reports;
     try {
         Log log;
         readRecord(readFile(logFile()), recordName, log);
@@ -97,14 +103,6 @@ std::vector<ImportReport> readImportLog()
     }
 }
 
-std::vector<ImportReport> readImportLog(const ImportReport& last)
-{
-    std::vector<ImportReport> reports = readImportLog();
-    if (reports.empty() || reports.front().toHtml() != last.toHtml())
-        reports.insert(reports.begin(), last);
-    return reports;
-}
-
 void addToImportLog(const ImportReport& report)
 {
     Log log{readImportLog()};
@@ -112,8 +110,9 @@ void addToImportLog(const ImportReport& report)
     log.reports.resize(std::min(log.reports.size(), mostReports));
     try {
         writeFile(logFile(), writeRecord(recordName, log));
+        unstored.reset();
     } catch (const FileError&) {
-        // The user sees this one all the same.
+        unstored = std::move(log);
     }
 }
 

@@ -28,10 +28,9 @@ struct ImportReport {
     QString toHtml() const;
 };
 
-/// The log of all imports, the last one first. A log that can't be written is no reason to stop.
+/// The log of all imports, the last one first. One that can't be written is no reason to stop, and is known until the
+/// program ends.
 std::vector<ImportReport> readImportLog();
-/// With this one in front, which a full disk may not have taken.
-std::vector<ImportReport> readImportLog(const ImportReport& last);
 void addToImportLog(const ImportReport& report);
 
 } // namespace lm

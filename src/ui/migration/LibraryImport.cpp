@@ -258,11 +258,14 @@ public:
         if (!isAddress(book.LOCATION))
             book.LOCATION = bring(book, oldNumber, goesOn, isNewEdition ? present->LOCATION : QString());
         book.PKID = present ? present->PKID : 0;
+        QString reason;
+        const QObject listener; // of this thread only
+        QObject::connect(&m_library, &CLibrary::failed, &listener, [&](const QString& why) { reason = why; });
         book.PARENTID = isNewEdition ? present->PARENTID : folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));
         m_come.insert(book.BOOKID);
         if (present ? m_library.UpdateBook(book) : m_library.AddBook(book) != 0)
             return book;
-        throw std::runtime_error("The library can't be changed now. Another program may be using it.");
+        throw std::runtime_error(reason.toStdString());
     }
 
     /// Its file lies nowhere any longer.

@@ -2,6 +2,7 @@
 
 #include "base/Progress.h"
 #include "base/SafeFile.h"
+#include "base/tests/FullDisk.h"
 #include "books/BookFactory.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "books/user/UserBook.h"
@@ -96,10 +97,21 @@ private slots:
     void anImportIsShownWhenNoLogTookIt()
     {
         lm::addToImportLog({.source = "a year ago"});
-        const lm::ImportReport now{.source = "now"};
-        QCOMPARE(lm::readImportLog(now).front().source, "now");
-        lm::addToImportLog(now);
-        QCOMPARE(lm::readImportLog(now).size(), 2u);
+        {
+            const FullDisk full(0);
+            lm::addToImportLog({.source = "now"});
+        }
+        QCOMPARE(lm::readImportLog().size(), 2u);
+        QCOMPARE(lm::readImportLog().front().source, "now");
+    }
+
+    void aLibraryThatTakesNothingSaysWhy()
+    {
+        const QString file = CLMAppPaths().GetLibraryFile();
+        QVERIFY(QFile::rename(file, file + ".away"));
+        const lm::ImportPart books = import();
+        QVERIFY(books.came.empty());
+        QVERIFY2(books.problems[0].contains(file), qPrintable(books.problems[0]));
     }
 
     void booksComeOnceWithTitleAndFolder()
