@@ -21,6 +21,10 @@
 #include <QLineEdit>
 #include <QStandardPaths>
 
+#include <chrono>
+#include <future>
+#include <thread>
+
 namespace lm
 {
 
@@ -41,13 +45,24 @@ QString readName(const QString& entry)
     return QString::fromStdString(ReadUserArchiveText(entryName(entry)).value_or(std::string()));
 }
 
+/// A drive that is gone may let whoever asks it wait for minutes, so a thread asks.
+bool isFolderThere(const QString& folder)
+{
+    std::promise<bool> promise;
+    std::future<bool> answer = promise.get_future();
+    std::thread([folder, promise = std::move(promise)]() mutable {
+        promise.set_value(QFileInfo(folder).isDir());
+    }).detach();
+    return answer.wait_for(std::chrono::seconds(1)) == std::future_status::ready && answer.get();
+}
+
 /// Where the last backup was made. A folder in which one failed may not even answer.
 QString folderForBackups()
 {
     // A folder that isn't there would be taken for the name of a file.
     for (const QString& folder :
          {QFileInfo(readName(lastBackup)).path(), QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
-        if (QDir::isAbsolutePath(folder) && QFileInfo(folder).isDir())
+        if (QDir::isAbsolutePath(folder) && isFolderThere(folder))
             return folder;
     return QDir::homePath();
 }
