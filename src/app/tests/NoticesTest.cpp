@@ -2,6 +2,7 @@
 
 #include "kit/VistaDialog.h"
 
+#include <QLineEdit>
 #include <QtTest>
 
 class NoticesTest : public QObject
