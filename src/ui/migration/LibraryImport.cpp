@@ -258,7 +258,7 @@ public:
         if (!isAddress(book.LOCATION))
             book.LOCATION = bring(book, oldNumber, goesOn, isNewEdition ? present->LOCATION : QString());
         book.PKID = present ? present->PKID : 0;
-        QString reason;
+        QString reason = tr("The library can't be changed now.");
         const QObject listener; // of this thread only
         QObject::connect(&m_library, &CLibrary::failed, &listener, [&](const QString& why) { reason = why; });
         book.PARENTID = isNewEdition ? present->PARENTID : folderFor(book.PARENTID, _EBookCategory(book.CATEGORY));

@@ -178,6 +178,8 @@ void shareLikeLibrary(const QString& folder)
     const fs::path book = QFile::encodeName(folder).toStdString();
     std::error_code ignored; // the book is its maker's in any case
     const fs::perms library = fs::status(book.parent_path(), ignored).permissions();
+    if (ignored)
+        return;
     const auto share = [&](const fs::path& path, fs::perms rights) {
         fs::permissions(path, library & rights, fs::perm_options::add, ignored);
     };
