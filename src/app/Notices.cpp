@@ -66,7 +66,7 @@ bool Notices::isCovered() const
 
 void Notices::show(Keys keys)
 {
-    m_isComing = false;
+    const bool isAwaited = std::exchange(m_isComing, false);
     if (!m_window || m_waiting.isEmpty() || (!m_shown.isEmpty() && !isCovered()))
         return;
     QWidget* const form = findForm();
@@ -75,6 +75,7 @@ void Notices::show(Keys keys)
     // What the start asks is answered first: with its form, a message of the start would go unread.
     const bool isAsked = QApplication::activeModalWidget() && (!form || keys != Keys::stay);
     if (isEarly || isAsked) {
+        m_isComing = isAwaited && !isAsked;
         QTimer::singleShot(patience, this, [this, keys] { show(keys); });
         return;
     }
