@@ -5,7 +5,7 @@ insert into BOOKS (NAME, CHAPTERS) values
     ('Genesis', 50), ('Exodus', 40), ('Leviticus', 27), ('Numbers', 36), ('Deuteronomy', 34), ('Joshua', 24),
     ('Judges', 21), ('Ruth', 4), ('1 Samuel', 31), ('2 Samuel', 24), ('1 Kings', 22), ('2 Kings', 25),
     ('1 Chronicles', 29), ('2 Chronicles', 36), ('Ezra', 10), ('Nehemiah', 13), ('Esther', 10), ('Job', 42),
-    ('Psalms', 150), ('Proverbs', 31), ('Ecclesiastes', 12), ('Song of Songs', 8), ('Isaiah', 66),
+    ('Psalm', 150), ('Proverbs', 31), ('Ecclesiastes', 12), ('Song of Songs', 8), ('Isaiah', 66),
     ('Jeremiah', 52), ('Lamentations', 5), ('Ezekiel', 48), ('Daniel', 12), ('Hosea', 14), ('Joel', 3),
     ('Amos', 9), ('Obadiah', 1), ('Jonah', 4), ('Micah', 7), ('Nahum', 3), ('Habakkuk', 3), ('Zephaniah', 3),
     ('Haggai', 2), ('Zechariah', 14), ('Malachi', 4), ('Matthew', 28), ('Mark', 16), ('Luke', 24), ('John', 21),

@@ -540,7 +540,7 @@ let releasedReference = ""; // plain text while words are put before it
 
 // "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
 // "Joh 3,35-4," goes on, too.
-const finishedVerse = /\d[:.]\d+[a-d]?([-–]\d+[a-d]?|ff?)?([^\p{L}\p{N}:–-]|:\s)$|,\d+[a-d]?([-–]\d+[a-d]?|ff?|ss?)?([^\p{L}\p{N}:,–-]|[:,]\s)$|\p{L}(\.\s?|\s)\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
+const finishedVerse = /\d[:.]\d+[a-d]?([-–]\d+[a-d]?|ff?)?([^\p{L}\p{N}:–-]|:\s)$|,\s?\d+[a-d]?([-–]\d+[a-d]?|ff?|ss?)?([^\p{L}\p{N}:,–-]|[:,]\s)$|\p{L}(\.\s?|\s)\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
 
 /** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
 const restOfReference = /^([\d:.–-]|,(?=\d))*?([^\p{L}\p{N}:,–-]|,(?!\d))/u;

@@ -15,11 +15,9 @@ namespace
 
 using BookNames = std::map<std::uint32_t, std::string>;
 
-/// What a Bible calls its books, when the map doesn't know it and its names are of another language than English.
+/// What a Bible calls its books, when its names are of another language than English, which the map speaks.
 BookNames readOwnNames(const CLMBookMap& map, const std::string& translation)
 {
-    if (std::ranges::count(map.GetTranslations(), translation))
-        return {};
     // Others would not be read again where they are typed, or are whole titles.
     static const QRegularExpression name("^(\\d\\.? ?)?\\pL+( \\pL+)*$");
     constexpr qsizetype longest = 24;
@@ -47,18 +45,24 @@ std::string ownName(const CLMBookMap& map, const std::string& translation, std::
     using Clock = std::chrono::steady_clock;
     static std::mutex mutex;
     static const lm::BookLookup* asked = nullptr;
-    static std::string known;
-    static BookNames names;
+    static std::map<std::string, BookNames> known;
     static Clock::time_point until;
-    const std::lock_guard lock(mutex);
-    if (asked != &lm::BookLookup::current() || known != translation || Clock::now() > until) {
+    const auto nameIn = [book](const BookNames& names) {
+        const auto found = names.find(book);
+        return found == names.end() ? std::string() : found->second;
+    };
+    std::unique_lock lock(mutex);
+    if (asked != &lm::BookLookup::current() || Clock::now() > until) {
         asked = &lm::BookLookup::current();
-        known = translation;
-        names = readOwnNames(map, translation);
+        known.clear();
         until = Clock::now() + std::chrono::seconds(2);
     }
-    const auto found = names.find(book);
-    return found == names.end() ? std::string() : found->second;
+    if (const auto names = known.find(translation); names != known.end())
+        return nameIn(names->second);
+    lock.unlock(); // the library may have to open the Bible
+    const BookNames names = readOwnNames(map, translation);
+    lock.lock();
+    return nameIn(known.insert_or_assign(translation, names).first->second);
 }
 
 std::string translationOf(const BCV& verse)

@@ -83,16 +83,15 @@ CLMMemBufPtr BuildReadingRangePage(const CLMDrpRangeLocation& reading, CLMBookCa
     const auto settings = CLMSettings::Instance();
     const std::vector<std::int32_t>& translations = settings->m_drpsettings.m_alternateTranslations;
     const bool isSideBySide = !translations.empty() && settings->m_parallel.m_layout != ParallelList;
+    const CLMBookPtr book = books.GetBook(reading.GetBookId());
     std::string verses;
-    Passages named = reading.GetPassages();
-    if (!translations.empty()) {
+    if (!translations.empty())
         verses = buildTranslations(reading.GetPassages(), translations, isSideBySide, books, map);
-    } else if (const CLMBookPtr book = books.GetBook(reading.GetBookId())) {
+    else if (book)
         verses = versesOf(*book, reading.GetPassages(), map);
-        if (!verses.empty())
-            named = inBook(*book, reading.GetPassages(), map);
-    }
-    const std::string passage = FormatBCVRanges(map, named);
+    const bool isShown = book && !verses.empty();
+    const std::string passage =
+        FormatBCVRanges(map, isShown ? inBook(*book, reading.GetPassages(), map) : reading.GetPassages());
     if (verses.empty())
         return lm::makeMessagePage(
             QObject::tr("This reading can't be shown"),

@@ -6,6 +6,7 @@
 #include "library/Library.h"
 #include "libraryui/BookNames.h"
 #include "shell/OpenDocument.h"
+#include "shell/SectionName.h"
 
 #include <QContextMenuEvent>
 #include <QMenu>
@@ -36,7 +37,7 @@ bool isBefore(const QTreeWidgetItem* item, const Entry& other)
 /// Called by its section. When the book is gone or lacks that, by what the section was about.
 QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure, const std::string& subject = {})
 {
-    QString title = structure.GetTitle(entry.section);
+    QString title = GetSectionName(structure, entry.section);
     if (const auto place = title.isEmpty() ? ParseBookLocationUrl(subject) : nullptr)
         title = GetPlaceName(*place->GetReference());
     if (title.isEmpty())

@@ -7,6 +7,7 @@
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "search/SearchRunner.h"
+#include "shell/SectionName.h"
 #include "userdata/AnnotationStore.h"
 
 #include <algorithm>
@@ -352,7 +353,7 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
     }
     if (role == Qt::DisplayRole) {
         const CLMBookPtr& book = bookOf(group);
-        const QString title = book ? book->GetStructure()->GetTitle(hit->section) : QString();
+        const QString title = book ? GetSectionName(*book->GetStructure(), hit->section) : QString();
         const bool isGone = title.isEmpty() && book && !book->CanDisplay(CLMBookLocation(hit->book, hit->section));
         if (isGone)
             return hit->note ? tr("Not in this printing of the book") : tr("Deleted item");

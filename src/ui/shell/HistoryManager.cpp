@@ -12,6 +12,7 @@
 #include "locations/Versification.h"
 #include "shell/Document.h"
 #include "shell/OpenDocument.h"
+#include "shell/SectionName.h"
 
 #include <QLocale>
 #include <QScopedValueRollback>
@@ -68,7 +69,7 @@ QString addressOf(const CLMLocation* location)
         if (place->GetSection() < 0)
             return nameIn(services.m_library->FindBook(place->GetBookId()), *place->GetReference());
         const CLMBookPtr book = services.m_bookCache->GetBook(place->GetBookId());
-        return book ? book->GetStructure()->GetTitle(place->GetSection()) : QString();
+        return book ? GetSectionName(*book->GetStructure(), place->GetSection()) : QString();
     }
     if (const auto* day = dynamic_cast<const CLMDateLocation*>(location))
         return QLocale::c().toString(day->GetDate(), "yyyy-MMM-dd");

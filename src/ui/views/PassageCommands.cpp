@@ -4,6 +4,7 @@
 #include "locations/ReferenceFormatter.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/SectionName.h"
 #include "views/BookDoc.h"
 #include "views/PassageDialog.h"
 
@@ -69,7 +70,7 @@ QString CLMBookDoc::GetPaperTitle() const
 {
     const std::int32_t section = m_view->GetSection();
     const auto structure = GetBook()->GetStructure();
-    return structure->GetTitle(GetPage() == m_view ? structure->GetPageRange(section).first : section);
+    return GetSectionName(*structure, GetPage() == m_view ? structure->GetPageRange(section).first : section);
 }
 
 QString CLMBookDoc::GetPaperSource() const

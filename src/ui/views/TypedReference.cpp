@@ -29,7 +29,7 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
 /// Amos.
 bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression behindChapter("[:.]\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,\\d"),
+    static const QRegularExpression behindChapter("\\d[:.]\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,\\s?\\d"),
         numbers("\\.?\\s*\\d[^\\pL]*(ff?)?$");
     if (text.contains(behindChapter))
         return true;
@@ -48,6 +48,7 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
                                                  const std::string& translation, BookId bible)
 {
     static const QRegularExpression word("[\\p{L}\\p{N}]\\S*");
+    static const QRegularExpression numberOfBook("^([1-4])\\.\\s*(?=\\pL)");
     static const QRegularExpression lastLetter("[\\p{L}\\p{N}](?=[^\\p{L}\\p{N}]*$)");
     const int end = int(text.indexOf(lastLetter)) + 1;
 
@@ -57,10 +58,17 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
     // "1 John 4:8" ends with "John 4:8" too.
     for (auto i = starts.size() - std::min<std::size_t>(starts.size(), longestReference); i < starts.size(); ++i) {
         const QString reference = text.mid(starts[i], end - starts[i]);
-        const BCVRange range = parse(reference, map, translation);
+        BCVRange range = parse(reference, map, translation);
+        // "1. Jn 4:18" is of the first letter, but where a line begins so, it may also be the first one of a list.
+        bool isUnclear = false;
+        if (const QString numbered = QString(reference).replace(numberOfBook, "\\1 ");
+            range.IsEmpty() && numbered != reference) {
+            range = parse(numbered, map, translation);
+            isUnclear = starts[i] == 0 && !parse(numbered.sliced(2), map, translation).IsEmpty();
+        }
         if (!range.IsEmpty())
             return TypedReference{starts[i], end, MakeBcvUrl(bible, range, "UserBook"),
-                                  isVerse(reference, range, map, translation)};
+                                  !isUnclear && isVerse(reference, range, map, translation)};
     }
     return {};
 }

@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
+#include "shell/SectionName.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/NotesManager.h"
 #include "views/BookmarkDialog.h"
@@ -80,7 +81,7 @@ std::shared_ptr<CLMBookLocation> CLMView::GetMarkedPage() const
 std::string CLMView::NameSection(const std::string& anchor) const
 {
     const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);
-    return key ? m_structure->GetTitle(*key).toStdString() : std::string();
+    return key ? GetSectionName(*m_structure, *key).toStdString() : std::string();
 }
 
 bool CLMView::CreateBookmark(int word)
@@ -89,7 +90,7 @@ bool CLMView::CreateBookmark(int word)
     if (!page)
         return false;
     CLMBookMark bookmark(*page, word);
-    bookmark.SetName(GetSectionTitle().toStdString());
+    bookmark.SetName(GetSectionName(*m_structure, m_section).toStdString());
     bookmark.SetVerse(m_section);
     return CLMBookmarkDialog(this, GetAnnotations(), bookmark).exec() == QDialog::Accepted;
 }
@@ -101,7 +102,7 @@ bool CLMView::CreateHighlight(const lm::WordsToMark& words)
         return false;
     CLMBookMark highlight(*page, {words.first, words.last}, GetHighlightColor());
     const std::string name = NameSection(words.section);
-    highlight.SetName(name.empty() ? GetSectionTitle().toStdString() : name);
+    highlight.SetName(name.empty() ? GetSectionName(*m_structure, m_section).toStdString() : name);
     highlight.SetText(words.text.toStdString());
     highlight.SetVerse(m_structure->ParseAnchor(words.section, m_section).value_or(m_section));
     return GetAnnotations().AddHighlight(highlight, NameSection(words.next));
@@ -173,7 +174,7 @@ std::vector<lm::PageNote> CLMView::GetNotes()
         notes.push_back({.id = note.GetId(),
                          .position = note.GetPosition(),
                          .anchor = m_structure->GetAnchor(note.GetSectionKey()),
-                         .name = m_structure->GetTitle(note.GetSectionKey()),
+                         .name = GetSectionName(*m_structure, note.GetSectionKey()),
                          .html = QString::fromStdString(note.GetText()),
                          .created = note.GetCreationTime().toLocalTime()});
     return notes;

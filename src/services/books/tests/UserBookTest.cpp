@@ -149,6 +149,7 @@ private slots:
     void whoMayWriteInTheLibraryWritesInItsNewBooks();
     void aNewBookHasItsTree_data();
     void aNewBookHasItsTree();
+    void chaptersAreCalledByTheReadersNamesOfTheirBooks();
     void itemsAreFoundByWhatTheyAreAbout();
     void itemsAreFoundFromBiblesThatCountOtherwise();
     void aBookMayCountLikeAnotherBible();
@@ -265,6 +266,23 @@ void UserBookTest::aNewBookHasItsTree()
     QCOMPARE(below.empty() ? QString() : below.back().title, lastSubtopic);
     QCOMPARE(tree->HasKey(top.back().key), subtopics > 0);
     QVERIFY(tree->IsValidKey(top.back().key));
+}
+
+void UserBookTest::chaptersAreCalledByTheReadersNamesOfTheirBooks()
+{
+    QTemporaryDir folder;
+    LMUserBook::CSummaryInfo header(folder.path());
+    header.SetBookId(bookId);
+    header.SetBookName(QStringLiteral("Notizen"));
+    header.SetUserBookType(Organisation::Verses);
+    LMUserBook::CreateUserBook(header, {"1. Mose", "2. Mose"});
+    const auto verses = open(header.GetDatabasePath())->GetUserBookStructure();
+    const auto titleOf = [&](const BCV& place) {
+        return verses->GetTitle(verses->FindKey(Reference(place), true).value());
+    };
+    QCOMPARE(titleOf({1, 0, 0}), "1. Mose");
+    QCOMPARE(titleOf({2, 40, 0}), "2. Mose 40");
+    QCOMPARE(titleOf({19, 23, 0}), "Psalm 23");
 }
 
 void UserBookTest::itemsAreFoundByWhatTheyAreAbout()

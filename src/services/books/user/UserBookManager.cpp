@@ -135,6 +135,23 @@ void makeTables(sqlite3x::sqlite3_connection& database, Organisation organisatio
     transaction.commit();
 }
 
+/// Chapters are called by their book.
+void nameBooks(sqlite3x::sqlite3_connection& database, const std::vector<std::string>& names)
+{
+    sqlite3x::sqlite3_txn transaction(database);
+    std::int32_t topic = 0x20000000;
+    for (const std::string& name : names) {
+        ++topic;
+        sqlite3_statement(database,
+                          "update SUBTOPICS set CAPTION = ?1 || substr(SUBTOPICS.CAPTION, length(TOPICS.CAPTION) + 1) "
+                          "from TOPICS where TOPICS.PKID = ?2 and SUBTOPICS.TOPICID = ?2")
+            .bind_all(name, topic)
+            .execute();
+        sqlite3_statement(database, "update TOPICS set CAPTION = ? where PKID = ?").bind_all(name, topic).execute();
+    }
+    transaction.commit();
+}
+
 /// Where the file's header keeps the highest key that a deleted item had.
 std::string highestDeleted(ItemKind kind)
 {
@@ -191,7 +208,7 @@ void shareLikeLibrary(const QString& folder)
 
 } // namespace
 
-void CreateUserBook(const CSummaryInfo& header)
+void CreateUserBook(const CSummaryInfo& header, const std::vector<std::string>& biblicalBooks)
 {
     const QString path = header.GetDatabasePath();
     if (QFile::exists(path))
@@ -200,6 +217,8 @@ void CreateUserBook(const CSummaryInfo& header)
     // It comes to the disk when it is complete.
     sqlite3x::sqlite3_connection database(QStringLiteral(":memory:"));
     makeTables(database, header.GetUserBookType());
+    if (header.GetUserBookType() == Organisation::Verses)
+        nameBooks(database, biblicalBooks);
 
     sqlite3_int64 size = 0;
     const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(

@@ -22,8 +22,9 @@ constexpr ItemKind KindOf(std::int32_t key)
     return key == 0 ? ItemKind::Root : kind > 2 ? ItemKind::None : static_cast<ItemKind>(kind);
 }
 
-/// Makes the database of a new book whose header is written. Throws a std::exception that says why it can't.
-void CreateUserBook(const CSummaryInfo& header);
+/// Makes the database of a new book whose header is written. Throws a std::exception that says why it can't. A book by
+/// verses calls those of the Bible by the names, from Genesis on; without them in English.
+void CreateUserBook(const CSummaryInfo& header, const std::vector<std::string>& biblicalBooks = {});
 
 /// Writes the header of a book anew that was lost: what the library knows, and what the tables tell. Throws a
 /// std::exception when it can't be done.

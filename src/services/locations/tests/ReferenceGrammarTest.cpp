@@ -348,6 +348,7 @@ private slots:
         QCOMPARE(FormatBCV(m_map, BCV(1, 1, 1, "LUT")), "Genesis 1:1"); // which it lacks
         for (const char* titles : {"Outline", "Sermons"})               // are no names
             QCOMPARE(FormatBCV(m_map, BCV(1, 1, 1, titles)), "Genesis 1:1");
+        QCOMPARE(FormatBCV(m_map, BCV(32, 2, 1, "RV1909")), "Jonás 2:1"); // which the map knows
         const BCV job(18, 3, 1, "ARA");
         QCOMPARE(FormatBCV(m_map, job), "Jó 3:1");
         QCOMPARE(lm::readTypedReferences("Jó 3:1", m_map, "ARA"), std::vector{BCVRange(job, job)});

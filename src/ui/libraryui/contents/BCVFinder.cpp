@@ -84,8 +84,10 @@ NumberList* CLMBCVFinder::addPage(const QString& title, NumberList* list)
 void CLMBCVFinder::FillBooks()
 {
     const QSignalBlocker quiet(m_books);
-    for (const CLMBookMap::Book& book : m_map.GetBookList(m_selection.translation))
-        m_books->add(book.number, QString::fromStdString(book.name));
+    const std::string& translation = m_selection.translation;
+    for (const CLMBookMap::Book& book : m_map.GetBookList(translation))
+        m_books->add(book.number,
+                     QString::fromStdString(FormatReadingRange(m_map, BCV(book.number, 0, 0, translation))));
     m_books->setCurrentNumber(m_selection.b);
 }
 

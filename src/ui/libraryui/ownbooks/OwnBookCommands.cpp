@@ -16,6 +16,7 @@
 #include "libraryui/ownbooks/NewUserBookDialog.h"
 #include "libraryui/ownbooks/ParallelBookDialog.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
+#include "locations/ReferenceFormatter.h"
 #include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -53,6 +54,15 @@ bool hasWholeBible(const std::string& translation)
     return !services().m_bookMap->GetBookNames(translation, 1).empty();
 }
 
+/// As the default Bible does.
+std::vector<std::string> nameBiblicalBooks()
+{
+    std::vector<std::string> names;
+    for (const CLMBookMap::Book& book : services().m_bookMap->GetBookList(CLMBookMap::usualNumbering))
+        names.push_back(FormatReadingRange(*services().m_bookMap, BCV(book.number, 0, 0)));
+    return names;
+}
+
 } // namespace
 
 void NewUserBook(QWidget* parent, const FolderPtr& given)
@@ -78,7 +88,7 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
         header.SetUserBookType(dialog.GetOrganisation());
         if (const BookPtr bible = FindDefaultBible(library()); bible && hasWholeBible(bible->TRANSLATION.toStdString()))
             header.SetNumbering(bible->TRANSLATION.toStdString());
-        LMUserBook::CreateUserBook(header);
+        LMUserBook::CreateUserBook(header, nameBiblicalBooks());
     } catch (const std::exception& error) {
         QDir(path).removeRecursively();
         ShowMessageTaskDialog(parent, reasonOf(error), QObject::tr("The book can't be made"), OkButton,

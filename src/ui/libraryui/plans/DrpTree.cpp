@@ -8,6 +8,7 @@
 #include "locations/DateLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "shell/HistoryManager.h"
 
 #include <QApplication>
@@ -86,6 +87,7 @@ void CLMDrpTree::FillPlan(const LMDRP::_sPlan& plan)
         m_selectedRangeText.clear();
         const bool isMorningEvening = CLMSettings::Instance()->m_drpsettings.m_isMorningEvening;
         m_schedule = m_services.m_plans->CreateSchedule(plan.PKID, isMorningEvening).value_or(LMDRP::CLMPlanSchedule());
+        findBible();
         for (int number = 0; number < int(m_schedule.items.size()); ++number)
             addItem(m_schedule.items[number], number);
     }
@@ -129,7 +131,7 @@ void CLMDrpTree::addItem(const LMDRP::_sScheduleItem& reading, int number)
                 reading.PARTOFTHEDAY == 1 ? tr("Morning reading") : tr("Evening reading"), TreeIcon::partOfDay);
     QTreeWidgetItem* const item = Tree::addItem(
         parent, QString::fromStdString(m_schedule.segments[reading.SEGMENT - 1].NAME), TreeIcon::reading, number);
-    item->setToolTip(0, QString::fromStdString(FormatBCVRange(*m_services.m_bookMap, reading.RANGE)));
+    item->setToolTip(0, nameInBible({reading.RANGE}));
 }
 
 void CLMDrpTree::markDays(QDate today)
@@ -187,12 +189,9 @@ std::vector<BCVRange> CLMDrpTree::passagesOf(const QTreeWidgetItem* item)
 void CLMDrpTree::choose(const QTreeWidgetItem* item)
 {
     if (item && levelOf(item) >= dayLevel) {
+        const LMLibrary::BookPtr book = findBible();
         describe(item);
-        const LMDRP::_sPlan& plan = m_schedule.plan;
         const QDate date = readingOf(item).STARTDATE;
-        LMLibrary::BookPtr book = plan.SOURCEBOOK ? m_services.m_library->FindBook(plan.SOURCEBOOK) : nullptr;
-        if (!book)
-            book = FindDefaultBible(*m_services.m_library);
         m_services.m_syncObject->SyncLocation(
             std::make_shared<CLMDrpRangeLocation>(passagesOf(item), book ? book->BOOKID : BookId(),
                                                   CLMSettings::Instance()->m_drpsettings.m_alternateTranslations),
@@ -204,6 +203,25 @@ void CLMDrpTree::choose(const QTreeWidgetItem* item)
     emit chosen();
 }
 
+LMLibrary::BookPtr CLMDrpTree::findBible()
+{
+    const BookId chosen = m_schedule.plan.SOURCEBOOK;
+    LMLibrary::BookPtr bible = chosen ? m_services.m_library->FindBook(chosen) : nullptr;
+    if (!bible)
+        bible = FindDefaultBible(*m_services.m_library);
+    m_translation = bible ? bible->TRANSLATION.toStdString() : std::string();
+    return bible;
+}
+
+/// As the page does it.
+QString CLMDrpTree::nameInBible(const std::vector<BCVRange>& passages) const
+{
+    std::vector<BCVRange> own;
+    for (const BCVRange& passage : passages)
+        std::ranges::copy(m_services.m_bookMap->InTranslation(passage, m_translation), std::back_inserter(own));
+    return QString::fromStdString(FormatBCVRanges(*m_services.m_bookMap, own));
+}
+
 void CLMDrpTree::describe(const QTreeWidgetItem* item)
 {
     const QDate date = readingOf(item).STARTDATE;
@@ -211,7 +229,7 @@ void CLMDrpTree::describe(const QTreeWidgetItem* item)
     m_selectedRangeText = tr("Day %1: %2, %3 (%4)")
                               .arg(m_schedule.plan.STARTDATE.daysTo(date) + 1)
                               .arg(english.dayName(date.dayOfWeek()), english.toString(date, "yyyy-MMM-dd"),
-                                   QString::fromStdString(FormatBCVRanges(*m_services.m_bookMap, passagesOf(item))));
+                                   nameInBible(passagesOf(item)));
 }
 
 void CLMDrpTree::SelectPassages(const std::vector<BCVRange>& passages)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/Tree.h"
+#include "library/Library.h"
 #include "shell/SyncObject.h"
 #include "userdata/PlanDatabase.h"
 
@@ -59,11 +60,14 @@ private:
     const LMDRP::_sScheduleItem& readingOf(const QTreeWidgetItem* item) const;
     std::span<LMDRP::_sScheduleItem> readingsOf(const QTreeWidgetItem* item);
     std::vector<BCVRange> passagesOf(const QTreeWidgetItem* item);
+    LMLibrary::BookPtr findBible();
+    QString nameInBible(const std::vector<BCVRange>& passages) const;
     bool isRead(const QTreeWidgetItem* item) const;
     void showState(QTreeWidgetItem* item);
 
     LM::CLMGlobalObjects& m_services;
     LMDRP::CLMPlanSchedule m_schedule;
+    std::string m_translation; ///< that the plan is read in
     std::map<QDate, QTreeWidgetItem*> m_days;
     QDate m_today;    ///< for which the tree was last marked
     QDate m_lastDate; ///< in the history

@@ -5,6 +5,7 @@
 #include "locations/BookLocation.h"
 #include "locations/Versification.h"
 #include "shell/SyncObject.h"
+#include "shell/tests/GermanBible.h"
 #include "shell/tests/SharedServices.h"
 
 #include <QLabel>
@@ -94,6 +95,14 @@ private slots:
             QTest::keyClick(listOf(*m_finder), Qt::Key_Return);
         }
         QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(43, 13, 34, "KJV")}));
+    }
+
+    void booksAreCalledAsInTheBible()
+    {
+        const GermanBible german;
+        CLMBCVFinder finder(nullptr, *LM::services().m_bookMap, "LUT");
+        finder.show();
+        QCOMPARE(listOf(finder)->findItems("Römer", Qt::MatchExactly).size(), 1);
     }
 
     void aDoubleClickChoosesOnce()

@@ -1,10 +1,13 @@
+#include "GermanBible.h"
 #include "SharedServices.h"
 
+#include "books/BookStructure.h"
 #include "core/Settings.h"
 #include "locations/BookLocation.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/SectionName.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -24,6 +27,23 @@ struct BookDoc : CLMDocBase {
     bool IsAt(const CLMLocation& location) const override { return place.get() == &location; }
 
     CLMLocationPtr place;
+};
+
+/// One section with that title, about that verse.
+struct Section : CLMBookStructure {
+    Section(QString title, const BCV& verse)
+        : m_title(std::move(title))
+        , m_verse(verse)
+    {
+    }
+    QString GetTitle(std::int32_t) const override { return m_title; }
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t) const override
+    {
+        return std::make_shared<CLMBookReference>(m_verse);
+    }
+
+    const QString m_title;
+    const BCV m_verse;
 };
 
 } // namespace
@@ -137,6 +157,16 @@ private slots:
         // A book that is gone: the event stays where it was.
         QVERIFY(!history.ReplayEvent(events[1].m_lSequence));
         QCOMPARE(history.GetEvents().size(), size_t(4));
+    }
+
+    void versesAreCalledAsTheirBibleDoes()
+    {
+        const GermanBible german;
+        const BCV adam(45, 5, 12, "LUT");
+        QCOMPARE(GetSectionName(Section("Romans 5:12", adam), 1), "Römer 5:12");
+        QCOMPARE(GetSectionName(Section("Romans 5:12", BCV(45, 5, 12, "KJV")), 1), "Romans 5:12");
+        for (const char* const own : {"Faith, Romans 5:12", "Romans 5:1", "Sin"})
+            QCOMPARE(GetSectionName(Section(own, adam), 1), own);
     }
 
 private:

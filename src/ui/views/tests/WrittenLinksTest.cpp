@@ -43,6 +43,8 @@ private slots:
         row("his peace (John 14:27a) ", "John 14:27a");
         row("Joh 3,16b, ", "Joh 3,16b");
         row("Isa 53:4b-6 ", "Isa 53:4b-6");
+        row("as 1. Jn 4:18 ", "1. Jn 4:18");
+        row("1. Rom 8:28 ", "Rom 8:28"); // the first of a list
     }
 
     void findsTheReferenceBeforeTheCaret()
@@ -58,11 +60,11 @@ private slots:
             const auto reference = lm::findTypedReference(text, *LM::services().m_bookMap, "KJV", lm::BookId(1));
             return reference && reference->isVerse;
         };
-        for (const char* const verse :
-             {"in Jude 3 ", "3 John 15 ", "Philemon 6. ", "2 Jn 5-6 ", "John 3:16 ", "Joh 3,16 ", "1 Joh 1,9f "})
+        for (const char* const verse : {"in Jude 3 ", "3 John 15 ", "Philemon 6. ", "2 Jn 5-6 ", "John 3:16 ",
+                                        "Joh 3,16 ", "1 Joh 1,9f ", "Joh 3, 16f "})
             QVERIFY2(isVerse(verse), verse);
-        for (const char* const other :
-             {"John 3 ", "Jude 30 ", "let 3 ", "am 3,5 ", "it must be 3 ", "Susanna 3 ", "on page 3 "})
+        for (const char* const other : {"John 3 ", "Jude 30 ", "let 3 ", "am 3,5 ", "it must be 3 ", "Susanna 3 ",
+                                        "on page 3 ", "1 Joh.4, ", "1. Jn 4:18 "})
             QVERIFY2(!isVerse(other), other);
     }
 

@@ -164,6 +164,8 @@ void HtmlEditingTest::linksATypedReference_data()
                                                 << "See 1.Joh.4,";
     QTest::newRow("with a comma") << "See Joh 3,16 and"
                                   << "See " + link.arg("Joh 3,16") + " and";
+    QTest::newRow("with a comma and a blank") << "See Joh 3, 16 and"
+                                              << "See " + link.arg("Joh 3, 16") + " and";
     QTest::newRow("to another chapter") << "See Joh 3,35-4,2."
                                         << "See " + link.arg("Joh 3,35-4,2") + ".";
     QTest::newRow("not finished") << "See John 3:16-18"
@@ -185,7 +187,8 @@ void HtmlEditingTest::linksATypedReference()
     m_view->m_findReference = [](const QString& typed) {
         QRegularExpressionMatch last;
         typed.lastIndexOf(QRegularExpression("\\d[a-d]?"), -1, &last);
-        return lm::TypedReference{.start = 4, .end = int(last.capturedEnd()), .url = "lm://x"};
+        const bool isChapter = typed.contains(QRegularExpression("\\pL \\d+,[ \u00a0]$"));
+        return lm::TypedReference{.start = 4, .end = int(last.capturedEnd()), .url = "lm://x", .isVerse = !isChapter};
     };
     type(text);
     QTRY_COMPARE(this->html(), "<p id=\"first\">" + html + "</p>");
