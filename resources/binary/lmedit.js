@@ -587,6 +587,49 @@ function linkTypedReference(lineEnd = "") {
     releasedReference = "";
 }
 
+/** "Song of Solomon 2:1" and what finishes it, with one letter more: a line that begins with "1. John" may be a list's. */
+const writtenVerse = /(^|[^])([1-4]\.?\s?)?\p{Lu}\p{L}*\.?(\s((of|the|de|los)\s)*\p{Lu}\p{L}*\.?){0,3}\s?\d[\d\s:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]\s?$/u;
+
+/** What would be links in that text if it were typed. */
+function* findReferences(text) {
+    const behindVerse = /(?<=\d[:.,]\s?\d+\p{L}{0,2}([-–]\d+\p{L}{0,2})?)[^\p{L}\p{N}]/gu;
+    const line = `${text}\n`;
+    let start = 0;
+    for (const { index } of line.matchAll(behindVerse)) {
+        for (const end of [index + 1, index + 2]) { // some are finished by the blank behind a comma
+            const written = line.slice(Math.max(start, index - longestReference), end).match(writtenVerse)?.[0];
+            const found = written && finishedVerse.test(written) && external.LinkReferenceAtCaret(written);
+            if (!found?.isVerse)
+                continue;
+            const before = end - written.length;
+            start = before + found.end;
+            yield { start: before + found.start, end: start, url: found.url };
+            break;
+        }
+    }
+}
+
+const mostPastedLinks = 300; // each takes the program a moment
+
+/** References in pasted text become links, as typed ones do. */
+function linkReferences(page) {
+    const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
+    const found = [];
+    while (texts.nextNode() && found.length < mostPastedLinks)
+        if (!texts.currentNode.parentElement.closest("a"))
+            for (const reference of findReferences(texts.currentNode.data))
+                if (found.push({ node: texts.currentNode, ...reference }) === mostPastedLinks)
+                    break;
+    for (const { node, start, end, url } of found.reverse()) {
+        const words = node.splitText(start);
+        words.splitText(end - start);
+        const link = page.createElement("a");
+        link.href = url;
+        words.before(link);
+        link.append(words);
+    }
+}
+
 /** One that ends what was written is finished by leaving it. */
 function linkLastReference() {
     if (typedLetters < 0 || !isReaderIn(editedText) || !document.getSelection().isCollapsed || getTextBehindCaret())
@@ -981,7 +1024,7 @@ const mostLettersAtOnce = 20_000;
 
 /**
  * Plain text of many lines, or long ones, or for whole lines, as the engine would insert it; nothing for any other. In a
- * list, it would put items into an item, and it knows no tabs.
+ * list, it would put items into an item, and it knows neither tabs nor references.
  */
 function linesToHtml(text) {
     const lines = text.split(/\r?\n/);
@@ -995,7 +1038,7 @@ function linesToHtml(text) {
     const around = (place.closest ? place : place.parentNode).closest("p, li");
     const isWhole = lines.length > 1 && isBlockSelected();
     const isItem = lines.length > 1 && around?.nodeName === "LI" && !areMany && !isWhole;
-    if (!areMany && !isForLines && !isItem && !isWhole && !text.includes("\t"))
+    if (!areMany && !isForLines && !isItem && !isWhole && !text.includes("\t") && findReferences(text).next().done)
         return "";
     const isLike = around && editedText.contains(around) && (isItem || around.nodeName === "P");
     const paragraph = isLike ? around.cloneNode()
@@ -1011,6 +1054,8 @@ function linesToHtml(text) {
             words.append(document.createElement("br"));
         return paragraph.outerHTML;
     }).join("");
+    if (lines.length === 1 && !areMany) // it would leave its list as a paragraph
+        return paragraph.innerHTML;
     return isItem ? `<ul>${html}</ul>` : html;
 }
 
@@ -1074,7 +1119,7 @@ function pasteClean(event) {
         return;
     }
     event.preventDefault();
-    insertHtml(html);
+    insertHtml(html, true);
     AdjustDocumentColors();
     showCaret();
 }
@@ -1162,10 +1207,12 @@ function forgetSizes() {
  * The engine takes minutes for a long line, and for thousands of paragraphs. So it inserts marks in their
  * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
  */
-function insertHtml(html) {
+function insertHtml(html, isPasted = false) {
     markJoint();
     const chosen = getLooks();
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
+    if (isPasted)
+        linkReferences(page);
     const kept = [];
     const setAside = (first, isEnd, name) => {
         const nodes = [];

@@ -24,6 +24,8 @@ private slots:
     void init() { open(); }
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
+    void referencesBecomeLinksAsIfTheyWereTyped_data();
+    void referencesBecomeLinksAsIfTheyWereTyped();
     void thousandsOfLevelsArePastedAsSome();
     void aLongLineIsPastedAndUndone();
     void aLongPlainLineIsPastedAndUndone();
@@ -168,6 +170,49 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly()
     m_editing->Execute("paste");
     QTRY_VERIFY((settle(), m_editing->IsModified()));
     QTEST(html(), "kept");
+}
+
+void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
+{
+    QTest::addColumn<QString>("text"); // in which %1 is the place
+    QTest::addColumn<QString>("html"); // or plain text
+    QTest::addColumn<QString>("shown");
+    const QString line = "<p>Peace%1 here</p>", item = "<ul><li>Peace%1 here</li></ul>";
+    const QString john = "<a href=\"lm://x\">John 3:16</a>", psalm = "<a href=\"lm://x\">Psalm 23:1-3</a>";
+    const QString other = "<a href=\"http://example.org/\">John 3:16</a>";
+    const QString plain = " (John 3:16, at 10:30) and Psalm 23:1-3", linked = " (%1, at 10:30) and %2";
+    QTest::newRow("plain") << line << plain << linked.arg(john, psalm);
+    QTest::newRow("plain, in a list") << item << plain << linked.arg(john, psalm);
+    QTest::newRow("with looks") << line << "<b>See John 3:16</b> and"
+                                << "<b>See " + john + "</b> and";
+    QTest::newRow("a link already") << line << other << other;
+}
+
+void PastingTest::referencesBecomeLinksAsIfTheyWereTyped()
+{
+    QFETCH(QString, text);
+    QFETCH(QString, html);
+    QFETCH(QString, shown);
+    m_view->m_findReference = [](const QString& typed) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("(John|Psalm) \\d+:\\d+(-\\d+)?(?=\\W*$)").match(typed);
+        if (!found.hasMatch())
+            return {};
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()), "lm://x"};
+    };
+    m_editing->ShowText(text.arg(""));
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p, li').firstChild, 5)");
+    auto* const data = new QMimeData;
+    if (html.startsWith(u'<'))
+        data->setHtml(html);
+    else
+        data->setText(html);
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QCOMPARE(this->html().replace("&nbsp;", " "), text.arg(shown));
+    m_editing->Execute("undo"); // in one step with the paste
+    QCOMPARE(this->html(), text.arg(""));
 }
 
 /// The engine alone would take minutes.
