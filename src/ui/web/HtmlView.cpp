@@ -376,6 +376,7 @@ void CLMHtmlView::SelectAll()
         triggerPageAction(QWebEnginePage::SelectAll);
         if (m_hit.m_selectedText.isEmpty())
             m_hit.m_selectedText = QStringLiteral(" "); // the page tells in a moment, but who copies at once means it
+        emit selectionSettled();
     };
     // A page of the web may never be there as a whole.
     m_target.starts_with("lm:") ? whenLoaded(act) : act();
