@@ -256,27 +256,32 @@ function GetAnchorNumberAtPoint(x, y) {
 }
 
 function onmouseclick(event) {
-    const verse = GetAnchorNumberAtPoint(event.clientX, event.clientY);
-    const place = document.caretRangeFromPoint(event.clientX, event.clientY);
+    const chosen = getSelectionRange(); // by dragging, which may end on a number
+    const verse = chosen ? -1 : GetAnchorNumberAtPoint(event.clientX, event.clientY);
+    const place = chosen ?? document.caretRangeFromPoint(event.clientX, event.clientY);
     if (verse >= 0)
         moveMarker(verse);
     else if (place && bookView.contains(place.startContainer))
         external.VerseClicked(getAnchorName(findVerseOf(place)));
 }
 
-/** The menu of a verse opens on its number, on the marker beside it, and anywhere in the current verse. */
+/**
+ * The menu of a verse opens on its number, on the marker beside it, and anywhere in its text, which leaves the reader at
+ * his verse.
+ */
 function onversecontextmenu(event) {
     const place = getMenuPlace(event);
     const { clientX: x, clientY: y } = place ?? event;
-    const verse = !place || GetArrowUnderCursor(x, y) ? last : GetAnchorNumberAtPoint(x, y);
+    const numbered = !place || GetArrowUnderCursor(x, y) ? last : GetAnchorNumberAtPoint(x, y);
     const caret = document.caretRangeFromPoint(x, y);
-    const isInCurrent = last >= 0 && caret && getVerseRange(last).comparePoint(caret.startContainer, caret.startOffset) === 0;
-    if (verse < 0 && !isInCurrent)
+    const isInText = last >= 0 && caret && bookView.contains(caret.startContainer);
+    const verse = numbered < 0 && isInText ? findVerseOf(caret) : numbered;
+    if (verse < 0)
         return;
     event.preventDefault();
-    if (verse >= 0 && verse !== last)
-        moveMarker(verse);
-    external.VerseContextMenu(getAnchorName(last));
+    if (numbered >= 0 && numbered !== last)
+        moveMarker(numbered);
+    external.VerseContextMenu(getAnchorName(verse));
 }
 
 let wheelTurned = 0; // since its last step, which is 120: fine wheels and touch pads come in smaller pieces
@@ -560,6 +565,18 @@ function sidebarclicked(event) {
         addBookmark(1);
     else
         AddBookmarkSideBar(event ? event.clientY : marker.getBoundingClientRect().top);
+}
+
+/** The same for the verse in which the reader has clicked last. */
+function bookmarkClickedVerse(name) {
+    const [readersVerse, verse] = [last, findAnchor(name)];
+    if (verse >= 0 && verse !== last)
+        moveMarker(verse);
+    sidebarclicked();
+    if (readersVerse < 0 || readersVerse === last)
+        return;
+    moveMarker(readersVerse);
+    external.VerseClicked(name); // and there he may write next
 }
 
 function RemoveBookmarkSideBar(ribbon) {

@@ -162,13 +162,17 @@ BCV findFirst(const CLMBookStructure& structure, BCV verse)
     return verse;
 }
 
-bool isOfDay(const CLMBookStructure& structure, std::int32_t key, QDate day)
+bool isLeftForToday(const CLMBook& book, std::int32_t key, QDate day)
 {
-    if (const QDate own = structure.GetReference(key)->GetDate(); own.isValid())
-        return own.month() == day.month() && own.day() == day.day();
-    // What the reader writes in a diary has no day of its own, but stands below one.
-    const std::optional<std::int32_t> page = structure.FindKey(CLMBookReference(day), true);
-    return page && std::ranges::count(structure.GetChildKeys(*page), key, &CLMBookStructure::Child::key) > 0;
+    if (book.GetInformation()->GetSyncType() != SyncType::Date)
+        return false;
+    if (book.GetInformation()->GetCategory() == ebcUserBooks)
+        return true;
+    constexpr int around = 7, year = 366;
+    const auto placeInYear = [](QDate date) { return QDate(2000, date.month(), date.day()).dayOfYear(); };
+    const QDate shown = book.GetStructure()->GetReference(key)->GetDate();
+    const int days = shown.isValid() ? std::abs(placeInYear(shown) - placeInYear(day)) : year / 2;
+    return std::min(days, year - days) <= around;
 }
 
 std::string lastingAddress(const CLMBook& book, std::int32_t key)

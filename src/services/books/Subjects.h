@@ -56,8 +56,10 @@ private:
 std::string subjectIn(const std::string& place);
 /// The verse by which a Bible gives that one: the first, where a chapter has one text and no verses.
 BCV findFirst(const CLMBookStructure& structure, BCV verse);
-/// Whether a book of days, whose years don't matter, has the section for that day.
-bool isOfDay(const CLMBookStructure& structure, std::int32_t key, QDate day);
+/// Whether a book that was left at the section on that day is at today's page on another one. A diary always is, and a
+/// devotional in which the reader has looked up one of the days around. Further away he reads it at his own pace, as
+/// from the first of January, and finds it where he was.
+bool isLeftForToday(const CLMBook& book, std::int32_t key, QDate day);
 /// The address of the section, which leads there in other printings, too.
 std::string lastingAddress(const CLMBook& book, std::int32_t key);
 

@@ -93,11 +93,11 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
     document.SetSyncEnabled(entry.m_bSyncable);
 }
 
-bool isPageOfDay(const std::string& url, QDate day)
+bool isLeftForToday(const CLMStudyViewEntry& entry, QDate day)
 {
-    const auto place = ParseBookLocationUrl(url);
+    const auto place = ParseBookLocationUrl(entry.m_strURL);
     const CLMBookPtr book = place ? LM::services().m_bookCache->GetBook(place->GetBookId()) : nullptr;
-    return book && lm::isOfDay(*book->GetStructure(), place->GetSection(), day);
+    return book && lm::isLeftForToday(*book, place->GetSection(), day);
 }
 
 /// Since the window was closed, the book may have got a new edition, in which another section has its key and title.
@@ -114,9 +114,13 @@ void followNewPrinting(CLMStudyViewEntry& entry)
     const auto now = lm::findFormerSections(*services.m_annotations, id, entry.m_strPrinting, *book, printing);
     if (const auto section = now ? now->find(entry.m_lSection) : std::nullopt)
         entry.m_strURL = lm::lastingAddress(*book, *section);
+}
+
+/// Which counts the words of the page that was shown.
+bool hasReadingPlace(const CLMStudyViewEntry& entry)
+{
     const auto place = ParseBookLocationUrl(entry.m_strURL);
-    if (!place || place->GetSection() != entry.m_lSection)
-        entry.m_strReadingPlace.clear(); // it counts the words of the page
+    return entry.m_lSection < 0 || (place && place->GetSection() == entry.m_lSection);
 }
 
 } // namespace
@@ -207,7 +211,9 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     const QDate day = m_day ? QDate::fromJulianDay(m_day) : QDate::currentDate();
     for (CLMStudyViewEntry& entry : entries) {
         followNewPrinting(entry);
-        if (day != QDate::currentDate() && isPageOfDay(entry.m_strURL, day))
+        if (!hasReadingPlace(entry))
+            entry.m_strReadingPlace.clear();
+        if (day != QDate::currentDate() && isLeftForToday(entry, day))
             entry.m_strURL = entry.m_strReadingPlace = {}; // it opens at today's
     }
     int group = -1;

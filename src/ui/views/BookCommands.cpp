@@ -103,7 +103,12 @@ void CLMBookDoc::AddMarkCommands()
              .isChecked = [chosen = color.color] { return CLMSettings::Instance()->m_highlightColor == chosen; }});
 
     const auto isOverBookmark = [this] { return m_view->GetHitInfo().m_bOverBookmark; };
-    AddCommand(addBookmarkCommand, {[this] { m_view->CallPageScript("sidebarclicked"); }});
+    AddCommand(addBookmarkCommand, {[this] {
+                   if (!m_view->HasClicked())
+                       return m_view->CallPageScript("sidebarclicked");
+                   const std::string verse = GetBook()->GetStructure()->GetAnchor(m_view->GetClickedSection());
+                   m_view->CallPageScript("bookmarkClickedVerse", {QString::fromStdString(verse)});
+               }});
     AddCommand(editBookmarkCommand, {.run = [this] { m_view->EditBookmark(m_view->GetHitInfo().m_bookmarkId); },
                                      .isEnabled = isOverBookmark});
     AddCommand(removeBookmarkCommand, {.run = [this] { m_view->DeleteBookmark(m_view->GetHitInfo().m_bookmarkId); },
@@ -137,7 +142,8 @@ void CLMBookDoc::BuildVerseMenu(QMenu& menu) const
         addCommands(menu, {editBookmarkCommand, removeBookmarkCommand});
     else
         addCommands(menu, {addBookmarkCommand});
-    addCommands(menu, {0, highlightCommand, deleteHighlightCommand});
+    addCommands(menu, {0, highlightCommand});
+    AddHighlightChanges(menu);
 }
 
 void CLMBookDoc::BuildWordMenu(QMenu& menu) const

@@ -72,10 +72,28 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
     connect(&NewDay::watch(), &NewDay::begun, this, [this](QDate before, QDate today) {
-        if (GetBook() && isOfDay(*GetBook()->GetStructure(), m_view->GetSection(), before))
-            if (const std::optional<std::int32_t> section = FindDay(today))
-                m_view->GoToSection(*section);
+        if (GetBook() && isLeftForToday(*GetBook(), FindPlaceLeft(), before))
+            BeginDay(today);
     });
+    // Who closes it by accident finds it in the history, where he was.
+    connect(&MainWindow::get()->documents(), &Documents::closed, this, [this](const CLMDocBase* document) {
+        if (document == this && GetBook())
+            services().m_history->AddEvent({.m_lType = htBook, .m_location = GetLocation()});
+    });
+}
+
+/// What is being written stays in sight, and is still of the day before.
+void CLMBookDoc::BeginDay(QDate today)
+{
+    const std::optional<std::int32_t> section = FindDay(today);
+    if (!section)
+        return;
+    m_placeLeft.reset();
+    if (!IsBeingWritten())
+        return m_view->GoToSection(*section);
+    m_missedPlace = std::make_shared<CLMBookLocation>(*GetBookId(), *section);
+    m_window->OfferPlace(GetPlaceName(CLMBookReference(today)),
+                         tr("Another day has begun while you were writing here."));
 }
 
 void CLMBookDoc::OnOpenDocument(const QString& path)
@@ -112,12 +130,19 @@ std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const
     return std::make_shared<CLMBookLocation>(GetBook()->GetInformation()->GetBookId(), m_view->GetSection());
 }
 
+/// Where a start brings the book back. Other windows may have led one of days away from where its reader had it.
+std::int32_t CLMBookDoc::FindPlaceLeft() const
+{
+    const bool isOfDays = GetBook()->GetInformation()->GetSyncType() == SyncType::Date;
+    return isOfDays ? m_placeLeft.value_or(m_view->GetSection()) : m_view->GetSection();
+}
+
 /// Until the view is opened, the book may have been printed anew.
 std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
 {
     std::optional<CLMStudyViewEntry> entry = PageDocument::CreateStudyViewEntry();
     if (entry) {
-        entry->m_strURL = lm::lastingAddress(*GetBook(), m_view->GetSection());
+        entry->m_strURL = lm::lastingAddress(*GetBook(), FindPlaceLeft());
         entry->m_strPrinting = m_view->GetPrinting();
         entry->m_lSection = m_view->GetSection();
     }
@@ -151,13 +176,21 @@ void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     const auto* place = dynamic_cast<const CLMBookLocation*>(location.get());
     if (!location || (place && place->GetBookId() != GetBookId() && !Follows(force)))
         return;
-    if (force || !IsBeingWritten())
-        return GoTo(*location);
+    if (force || !IsBeingWritten()) {
+        const std::int32_t before = m_view->GetSection();
+        GoTo(*location);
+        if (force)
+            m_placeLeft.reset();
+        else if (!m_placeLeft && m_view->GetSection() != before)
+            m_placeLeft = before;
+        return;
+    }
     const std::optional<std::int32_t> missed = FindSection(*location);
     if (!missed)
         return;
     m_missedPlace = location;
-    m_window->OfferPlace(missed == m_view->GetSection() ? QString() : GetPlaceName(referenceOf(*location)));
+    m_window->OfferPlace(missed == m_view->GetSection() ? QString() : GetPlaceName(referenceOf(*location)),
+                         tr("The other windows went there while you were writing here."));
 }
 
 bool CLMBookDoc::IsBeingWritten() const
@@ -198,6 +231,7 @@ void CLMBookDoc::GoToSection(std::int32_t key)
 
 void CLMBookDoc::TakeOthersAlong()
 {
+    m_placeLeft.reset();
     services().m_syncObject->SyncLocation(GetLocation(), this);
 }
 

@@ -57,6 +57,8 @@ private:
 
     std::int32_t FindStart() const;
     std::optional<std::int32_t> FindDay(QDate date) const;
+    std::int32_t FindPlaceLeft() const;
+    void BeginDay(QDate today);
     std::optional<std::int32_t> FindSection(const CLMLocation& location) const;
     void GoTo(const CLMLocation& location);
     void TellIfLacking(const BCV& verse);
@@ -87,10 +89,11 @@ private:
 
     lm::BookWindow* m_window;
     CLMView* m_view;
-    QString m_name;                ///< of the book, on the tab
-    std::int32_t m_menuVerse = -1; ///< on which the menu was last opened
-    CLMLocationPtr m_missedPlace;  ///< to which the others went while he was writing here
-    QPointer<CLMDocBase> m_origin; ///< has the link that led here
+    QString m_name;                          ///< of the book, on the tab
+    std::int32_t m_menuVerse = -1;           ///< on which the menu was last opened
+    CLMLocationPtr m_missedPlace;            ///< to which the others went while he was writing here
+    std::optional<std::int32_t> m_placeLeft; ///< by the reader, when others led the window on from there
+    QPointer<CLMDocBase> m_origin;           ///< has the link that led here
     std::size_t m_originStep = 0;
     std::size_t m_stepFromNote = 0; ///< to which a link in the notes led
 };

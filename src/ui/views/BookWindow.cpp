@@ -79,21 +79,21 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     , m_placeProblem(new ProblemLine)
     , m_offer(new QWidget)
     , m_offeredPlace(new QPushButton)
+    , m_offerReason(new QLabel)
 {
     m_placeProblem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
-    m_offeredPlace->setFocusPolicy(Qt::TabFocus); // he goes on writing
-    auto* const reason = new QLabel(tr("The other windows went there while you were writing here."));
-    reason->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a window may be narrow
+    m_offeredPlace->setFocusPolicy(Qt::TabFocus);                               // he goes on writing
+    m_offerReason->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a window may be narrow
     auto* const offer = new QHBoxLayout(m_offer);
     offer->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     offer->addWidget(m_offeredPlace);
-    offer->addWidget(reason, 1);
+    offer->addWidget(m_offerReason, 1);
     m_offer->hide();
     connect(m_offeredPlace, &QPushButton::clicked, this, &BookWindow::offeredPlaceWanted);
-    connect(qApp, &QApplication::focusChanged, m_offer, [this, reason](const QWidget*, const QWidget* focus) {
+    connect(qApp, &QApplication::focusChanged, m_offer, [this](const QWidget*, const QWidget* focus) {
         if (m_isOfferNew && isAncestorOf(focus)) { // who hears his way finds out when he comes back
             m_isOfferNew = false;
-            sayAtPause(reason->text() + u' ' + m_offeredPlace->text());
+            sayAtPause(m_offerReason->text() + u' ' + m_offeredPlace->text());
         }
     });
 
@@ -125,8 +125,9 @@ void BookWindow::TellOfPlace(const QString& problem)
     m_placeProblem->tell(problem);
 }
 
-void BookWindow::OfferPlace(const QString& place)
+void BookWindow::OfferPlace(const QString& place, const QString& reason)
 {
+    m_offerReason->setText(reason);
     m_offeredPlace->setText(tr("Go to %1").arg(place));
     m_offer->setVisible(!place.isEmpty());
     m_isOfferNew = !place.isEmpty();

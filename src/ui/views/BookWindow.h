@@ -5,6 +5,7 @@
 
 class CLMHtmlEditorPane;
 class CLMUserBookTOCView;
+class QLabel;
 class QPushButton;
 class QSplitter;
 
@@ -26,9 +27,9 @@ public:
     CLMUserBookTOCView* contents() const { return m_contents; }
     /// Above the page, until the reader goes on.
     void TellOfPlace(const QString& problem);
-    /// The same of a place to which the other windows went on while he was writing here, with a button that leads
-    /// there. An empty one takes that away.
-    void OfferPlace(const QString& place);
+    /// The same of a place to which this window would have gone on, had he not been writing here, with a button that
+    /// leads there. An empty one takes that away.
+    void OfferPlace(const QString& place, const QString& reason = {});
 
     /// Its bar stands above the page.
     void AddEditor(HtmlEditor* editor);
@@ -76,6 +77,7 @@ private:
     std::int32_t m_problemPlace = -1;
     QWidget* m_offer;
     QPushButton* m_offeredPlace;
+    QLabel* m_offerReason;
     bool m_isOfferNew = false; ///< he hasn't been here since
     CLMHtmlEditorPane* m_notes = nullptr;
     int m_notesHeight = 0; ///< as the reader wants it, where there is room; 0 for a third

@@ -142,19 +142,27 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
     const bool isSame = m_section && section && m_section->GetBookId() == section->GetBookId() &&
                         m_section->GetSection() == section->GetSection() && m_note == note;
     if (isSame)
-        return;
+        return name(title);
     m_editor->Store();
-    // A long one would leave no room for the tools beside it, nor for the contents of the book.
-    const QFontMetrics letters = m_title->fontMetrics();
-    m_title->setText(letters.elidedText(title, Qt::ElideRight, titleLetters * letters.averageCharWidth()));
-    m_title->setToolTip(m_title->text() == title ? QString() : plainTip(title));
-    setWindowTitle(tr("Annotation") + u' ' + title); // readers who only hear it know it from the text above
-    m_page->DescribePage();
+    name(title);
     m_section = std::move(section);
     m_note = note;
     m_isWanted = true;
     if (isVisible())
         showStored();
+}
+
+void CLMHtmlEditorPane::name(const QString& title)
+{
+    const QString heard = tr("Annotation") + u' ' + title; // readers who only hear it know it from the text above
+    if (heard == windowTitle())
+        return;
+    // A long one would leave no room for the tools beside it, nor for the contents of the book.
+    const QFontMetrics letters = m_title->fontMetrics();
+    m_title->setText(letters.elidedText(title, Qt::ElideRight, titleLetters * letters.averageCharWidth()));
+    m_title->setToolTip(m_title->text() == title ? QString() : plainTip(title));
+    setWindowTitle(heard);
+    m_page->DescribePage();
 }
 
 void CLMHtmlEditorPane::showEvent(QShowEvent* event)

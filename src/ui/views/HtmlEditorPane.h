@@ -44,6 +44,7 @@ private:
     using Section = std::shared_ptr<CLMBookLocation>;
 
     void show(Section section, std::int32_t note, const QString& title);
+    void name(const QString& title);
     void showStored();
     void fitLetters();
 

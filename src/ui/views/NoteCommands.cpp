@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
@@ -44,6 +45,10 @@ void CLMBookDoc::FollowNotes()
         const QString verse = GetVerseName();
         notes->SetLocation(GetLocation(), verse.isEmpty() ? m_view->GetSectionTitle() : verse);
     };
+    connect(m_window->contents(), &CLMUserBookTOCView::contentsChanged, notes, [this, notes, follow] {
+        if (notes->GetLocation() && notes->GetLocation()->GetSection() == m_view->GetSection())
+            follow(); // it may be called otherwise now
+    });
     // Who looks something up while he writes goes on with the same note, in other windows, too.
     connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow] {
         if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || m_window->IsNoteBegun()))

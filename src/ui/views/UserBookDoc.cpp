@@ -2,10 +2,13 @@
 
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
+#include "core/GlobalObjects.h"
 #include "kit/ScreenReader.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
+#include "locations/Versification.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -243,13 +246,30 @@ bool CLMUserBookDoc::IsBeingWritten() const
     return CLMBookDoc::IsBeingWritten() || (m_edited && (!isSeen || m_editor->GetEditing().IsBegun()));
 }
 
+/// What a reader writes at a verse may be about those behind it, too, up to the next one that has its item.
+bool CLMUserBookDoc::IsAbout(const BCV& verse) const
+{
+    const auto book = std::dynamic_pointer_cast<CLMVerseUserBookStructure>(GetBook()->GetStructure());
+    const BCV own = book ? book->GetReference(m_page->GetSection())->GetRange().start : BCV();
+    if (!own.v || !verse.b)
+        return false;
+    const BCV there = LM::services().m_bookMap->InTranslation(verse, own.translation);
+    const auto chapter = book->FindKey(CLMBookReference(BCV(own.b, own.c, 0, own.translation)), true);
+    return chapter && there.b == own.b && there.c == own.c && there.v >= own.v &&
+           std::ranges::none_of(book->GetSubtopicVerses(*chapter),
+                                [&](const BCV& next) { return next.v > own.v && next.v <= there.v; });
+}
+
+/// Where other windows only go on in the passage, it stays.
 void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 {
-    CLMBookDoc::OnSync(location, force);
-    if (const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get()))
-        m_contents->SetVerse(place->GetReference()->GetRange().start);
-    else if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get()))
-        m_contents->SetVerse(parallel->GetBCV());
+    const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
+    const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get());
+    const BCV verse = place ? place->GetReference()->GetRange().start : parallel ? parallel->GetBCV() : BCV();
+    if (force || !IsAbout(verse))
+        CLMBookDoc::OnSync(location, force);
+    if (place || parallel)
+        m_contents->SetVerse(verse);
 }
 
 /// The index takes "23:1" for one word, and pages for two.

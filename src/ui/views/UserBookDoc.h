@@ -37,6 +37,7 @@ private:
     void EditSection(std::int32_t key);
     void StopEditing();
     void LeaveSection(std::int32_t next);
+    bool IsAbout(const BCV& verse) const;
 
     static std::vector<CLMUserBookDoc*> FindWindows(const CLMBook& book);
     void ShowSectionChanges(std::int32_t section);

@@ -222,7 +222,7 @@ void CLMUserBookTOCView::RemoveItem()
     const std::int32_t key = KeyOf(item);
     const QString question = m_book->HasKey(key)
                                  ? tr("Are you sure you want to remove \"%1\"  and all of its descendants?")
-                                 : tr("Are you sure you want to remove \"%1\"  ?");
+                                 : tr("Are you sure you want to remove \"%1\"\u00A0\u00A0?"); // stays in the line
     const int answer = ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteUserBookItem"),
                                                     question.arg(item->text(0)) + u' ' +
                                                         tr("What is written there can't be brought back."));

@@ -8,6 +8,7 @@
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/NewDay.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
@@ -475,6 +476,28 @@ private slots:
         QVERIFY(study.Apply(*m_program, problems));
         QCOMPARE(shown(), today);
 
+        // Where other windows led it, it doesn't stay.
+        const auto april = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(today.addDays(100)));
+        m_program->documents().active()->OnSync(april, false);
+        QVERIFY(shown() != today);
+        study.Capture(*m_program);
+        QVERIFY(study.Apply(*m_program, problems));
+        QCOMPARE(shown(), today);
+
+        // Nor does it where he has looked up what he wrote long ago, on another day, or when the program runs on.
+        const auto lookUp = [&] {
+            m_program->documents().active()->ShowLocation(april);
+            QVERIFY(shown() != today);
+        };
+        lookUp();
+        study.Capture(*m_program);
+        study.m_day -= 1;
+        QVERIFY(study.Apply(*m_program, problems));
+        QCOMPARE(shown(), today);
+        lookUp();
+        emit lm::NewDay::watch().begun(today.addDays(-1), today);
+        QCOMPARE(shown(), today);
+
         for (const char* const typed : {"24.12.2009", "24. 12. 09", "12/24/2009", "12/24 2009"}) {
             document->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(today)));
             QVERIFY2(QuickFind(typed), typed);
@@ -690,6 +713,18 @@ private slots:
         QVERIFY(QuickFind("John 4:1"));
         bible->GetCommands().at(lm::backCommand).run();
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3");
+    }
+
+    void whatWasClosedIsInTheHistoryWhereItStood()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, 4, 2))));
+        CLMHistoryManager& history = *LM::services().m_history;
+        history.Clear(); // as after a start
+        QVERIFY(m_program->documents().close(bible));
+        QCOMPARE(history.GetEvents().size(), 1u);
+        QVERIFY(history.ReplayEvent(history.GetEvents().back().m_lSequence));
+        QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:2");
     }
 
     void aStudyViewShowsTheSameLines()

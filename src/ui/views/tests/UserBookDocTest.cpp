@@ -4,6 +4,7 @@
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
+#include "kit/NewDay.h"
 #include "kit/PartNames.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
@@ -23,6 +24,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QSplitter>
 #include <QTest>
@@ -653,6 +655,46 @@ private slots:
         spanish->OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(32, 2, 3, "KJV"))),
                         true);
         QCOMPARE(offered(), "4");
+    }
+
+    void anItemStaysWhileOthersReadTheVersesThatItIsAbout()
+    {
+        const auto followTo = [this](const BCV& verse) {
+            m_window->OnSync(std::make_shared<CLMParallelLocation>(verse), false);
+            return FindDocView<CLMView>(m_window)->GetSection();
+        };
+        QCOMPARE(followTo(BCV(43, 3, 16)), m_sixteen);
+        QCOMPARE(followTo(BCV(43, 3, 17)), m_seventeen);
+        QCOMPARE(followTo(BCV(43, 3, 20)), m_seventeen);
+        const std::int32_t chapter = followTo(BCV(43, 3, 2));
+        QCOMPARE(LMUserBook::KindOf(chapter), LMUserBook::ItemKind::Subtopic);
+        QCOMPARE(followTo(BCV(43, 3, 16)), m_sixteen);
+        QCOMPARE(followTo(BCV(43, 3, 20)), chapter); // it would be the next one's
+    }
+
+    void whatIsWrittenAtMidnightStays()
+    {
+        const QTemporaryDir folder;
+        LMUserBook::CSummaryInfo header(folder.path());
+        header.SetBookId(lm::BookId(0xFF0000 + ++m_books));
+        header.SetBookName("Days");
+        header.SetUserBookType(LMUserBook::Organisation::Dates);
+        LMUserBook::CreateUserBook(header);
+        auto* const diary = dynamic_cast<CLMUserBookDoc*>(m_program->documents().open(folder.filePath("KD4.udf")));
+        const auto structure = dynamic_cast<const CLMUserBook&>(*diary->GetBook()).GetUserBookStructure();
+        const QDate today = QDate::currentDate();
+        const auto keyOf = [&](QDate day) { return *structure->FindKey(CLMBookReference(day), true); };
+        const std::int32_t evening = structure->AddItem(keyOf(today.addDays(-1)), "Evening", {});
+        edit(*diary, evening);
+        write(*diary, "It is late");
+        emit lm::NewDay::watch().begun(today.addDays(-1), today);
+        const auto* const page = FindDocView<CLMView>(diary);
+        QCOMPARE(page->GetSection(), evening);
+        const auto buttons = diary->GetMainView()->findChildren<QPushButton*>();
+        const auto offer = std::ranges::find_if(buttons, [](const auto* b) { return b->text().startsWith("Go to "); });
+        QVERIFY(offer != buttons.end() && !(*offer)->isHidden());
+        (*offer)->click();
+        QCOMPARE(page->GetSection(), keyOf(today));
     }
 
     void whoLooksForAVerseIsLedToABible()

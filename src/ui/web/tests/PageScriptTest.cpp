@@ -90,6 +90,7 @@ private slots:
     void aVerseHasItsOwnBookmark();
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
+    void aBookmarkIsForTheVerseThatWasClicked();
     void theMenuKeyLeavesTheReaderAtHisVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
     void theCurrentVerseIsOneInSight();
@@ -562,13 +563,36 @@ void PageScriptTest::markerStandsAtTheReadersVerse()
                       "clientY: document.getElementById('T:5').getBoundingClientRect().top + 8}))");
     QTRY_COMPARE(m_view->told, QStringList({"T:6", "menu T:6", "menu T:6"}));
 
+    // In the text of another verse it is about that one, and leaves the reader at his own.
+    evaluate(*m_view, "document.body.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, cancelable: true,"
+                      "clientX: document.getElementById('T:5').getBoundingClientRect().left + 60,"
+                      "clientY: document.getElementById('T:5').getBoundingClientRect().top + 8}))");
+    QTRY_COMPARE(m_view->told.size(), 4);
+    QCOMPARE(m_view->told.back(), "menu T:5");
+
     // Unless words are chosen: then it is about these.
     evaluate(*m_view, "const word = document.querySelector('b').firstChild;"
                       "document.getSelection().setBaseAndExtent(word, 0, word, 4);"
                       "document.body.dispatchEvent(new PointerEvent('contextmenu', {bubbles: true, cancelable: true,"
                       "button: -1, clientX: 2, clientY: word.parentElement.getBoundingClientRect().bottom + 1}))");
     QTRY_COMPARE(m_view->GetHitInfo().m_word, "LORD's");
-    QCOMPARE(m_view->told.size(), 3);
+    QTRY_COMPARE(m_view->told.size(), 5);
+    QCOMPARE(m_view->told.back(), "menu T:3");
+
+    // Who lets go of them over the next number doesn't want to go there.
+    evaluate(*m_view, "document.querySelector('[id=\"T:4\"] sup').dispatchEvent(new MouseEvent('click', {bubbles: true,"
+                      "clientX: document.getElementById('T:4').getBoundingClientRect().left + 2,"
+                      "clientY: document.getElementById('T:4').getBoundingClientRect().top + 8}))");
+    QCOMPARE(evaluate(*m_view, "getAnchorName(last)").toString(), "T:6");
+}
+
+void PageScriptTest::aBookmarkIsForTheVerseThatWasClicked()
+{
+    QVERIFY(showPage(*m_view, page(4)));
+    evaluate(*m_view, "GoToAnchor('T:3'); bookmarkClickedVerse('T:5')");
+    QCOMPARE(m_view->marks.size(), 1u);
+    QCOMPARE(m_view->marks[0].position, 17);
+    QCOMPARE(m_view->told, QStringList({"T:5", "T:3"}));
 }
 
 void PageScriptTest::theMenuKeyLeavesTheReaderAtHisVerse()
