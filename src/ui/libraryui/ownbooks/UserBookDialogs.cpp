@@ -86,7 +86,7 @@ int CLMUserBookAddVerseDialog::FindChosen() const
     return m_verse->findText(first.match(m_verse->currentText()).captured(1));
 }
 
-CLMUserBookAddWordItemDialog::CLMUserBookAddWordItemDialog(QWidget* parent, const CLMUserBookStructure& book,
+CLMUserBookAddWordItemDialog::CLMUserBookAddWordItemDialog(QWidget* parent, const CLMWordUserBookStructure& book,
                                                            std::int32_t letter, std::int32_t topic)
     : CLMUserBookAddItemDialog(parent, tr("Add New Item"))
     , m_book(book)
@@ -104,11 +104,15 @@ CLMUserBookAddWordItemDialog::CLMUserBookAddWordItemDialog(QWidget* parent, cons
         fillTopics();
         updateButtons();
     });
+    connect(m_topics, &QComboBox::currentTextChanged, this, [this] { updateButtons(); });
 }
 
 void CLMUserBookAddWordItemDialog::fillTopics()
 {
     fill(*m_topics, m_book.GetChildKeys(m_letters->currentData().toInt()), 0);
+    m_topics->setEditable(!m_topics->count());
+    if (QLineEdit* const name = m_topics->lineEdit())
+        name->setPlaceholderText(tr("The name of a new topic"));
 }
 
 std::int32_t CLMUserBookAddWordItemDialog::GetTopic() const
@@ -116,9 +120,16 @@ std::int32_t CLMUserBookAddWordItemDialog::GetTopic() const
     return m_topics->currentData().toInt();
 }
 
+QString CLMUserBookAddWordItemDialog::GetNewTopic() const
+{
+    return m_topics->isEditable() ? m_topics->currentText().trimmed() : QString();
+}
+
 bool CLMUserBookAddWordItemDialog::isComplete() const
 {
-    return CLMUserBookAddItemDialog::isComplete() && m_topics->count() > 0;
+    const QString topic = GetNewTopic();
+    const bool hasTopic = m_topics->count() > 0 || (!topic.isEmpty() && m_book.FindLetterTopic(topic.front()));
+    return CLMUserBookAddItemDialog::isComplete() && hasTopic;
 }
 
 CLMUserBookAddWordTopicDialog::CLMUserBookAddWordTopicDialog(QWidget* parent, const CLMWordUserBookStructure& book,

@@ -56,18 +56,20 @@ class CLMUserBookAddWordItemDialog : public CLMUserBookAddItemDialog
 
 public:
     /// Begins with this topic, which stands under the letter; both go by their keys.
-    CLMUserBookAddWordItemDialog(QWidget* parent, const CLMUserBookStructure& book, std::int32_t letter,
+    CLMUserBookAddWordItemDialog(QWidget* parent, const CLMWordUserBookStructure& book, std::int32_t letter,
                                  std::int32_t topic);
 
-    /// The key of the topic that the item belongs to.
+    /// The key of the topic that the item belongs to; 0 for a new one, which the reader has named where a letter has
+    /// none yet.
     std::int32_t GetTopic() const;
+    QString GetNewTopic() const;
     CLMBookReference CreateReference() const override { return CLMBookReference(GetName()); }
 
 private:
     void fillTopics();
     bool isComplete() const override;
 
-    const CLMUserBookStructure& m_book;
+    const CLMWordUserBookStructure& m_book;
     QComboBox* m_letters;
     QComboBox* m_topics;
 };

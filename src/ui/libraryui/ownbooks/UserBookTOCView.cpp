@@ -157,10 +157,18 @@ void CLMUserBookTOCView::AddTopic(QTreeWidgetItem* letter)
 
 void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
 {
-    CLMUserBookAddWordItemDialog dialog(this, *m_book, KeyOf(topic->parent()), KeyOf(topic));
+    const auto& book = static_cast<const CLMWordUserBookStructure&>(*m_book);
+    CLMUserBookAddWordItemDialog dialog(this, book, KeyOf(topic->parent()), KeyOf(topic));
     if (dialog.exec() != QDialog::Accepted)
         return;
-    SyncToSection(dialog.GetTopic());
+    std::int32_t place = dialog.GetTopic();
+    if (const QString name = dialog.GetNewTopic(); !name.isEmpty()) {
+        place = m_book->AddItem(book.FindLetterTopic(name.front()).value_or(0), name, CLMBookReference(name));
+        if (!place)
+            return; // the book tells why
+        ShowChanges();
+    }
+    SyncToSection(place);
     Add(currentItem(), dialog);
 }
 

@@ -131,6 +131,20 @@ private slots:
         QCOMPARE(m_view->currentItem()->text(0), "mercy");
     }
 
+    void anItemMayBeginATopic()
+    {
+        m_view->SyncToSection(m_grace);
+        answerDialog("Waiting for the morning", "OK", [] {
+            const QWidget* const dialog = QApplication::activeModalWidget();
+            dialog->findChildren<QComboBox*>().front()->setCurrentText("H");
+            QTest::keyClicks(dialog->findChildren<QComboBox*>().back(), "Hope");
+        });
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        QCOMPARE(m_view->currentItem()->text(0), "Waiting for the morning");
+        QCOMPARE(m_view->currentItem()->parent()->text(0), "Hope");
+        QCOMPARE(m_view->currentItem()->parent()->parent()->text(0), "H");
+    }
+
     void aWordWithoutALetterStaysInItsField()
     {
         CLMUserBookAddWordTopicDialog dialog(nullptr, *m_book, "A");
