@@ -12,6 +12,7 @@
 #include <QDockWidget>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QMenu>
 #include <QStackedWidget>
 #include <QTabBar>
 #include <QToolButton>
@@ -276,13 +277,22 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     switch (event->type()) {
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
+        const bool isF10 = key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier;
+        if ((isF10 || key->key() == Qt::Key_Alt) && m_ribbon->isVisible() &&
+            qobject_cast<QMenu*>(QApplication::activePopupWidget())) { // out of it, and back to the beginning
+            closePopups();
+            m_altAlone = !isF10;
+            if (isF10)
+                showTabs();
+            return true;
+        }
         m_altAlone = key->key() == Qt::Key_Alt && m_isAltLast;
         const QWidget* const popup = QApplication::activePopupWidget();
         const bool isHere =
             isAnswered(static_cast<QWidget*>(receiver)->window()) && (!popup || popup == m_ribbon->m_pages);
         if (!isHere || m_altAlone)
             return false;
-        if (key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier) {
+        if (isF10) {
             switchOver();
             return true;
         }

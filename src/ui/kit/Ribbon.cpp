@@ -66,6 +66,17 @@ QHBoxLayout* makeRow(QWidget* parent, int spacing)
     return layout;
 }
 
+/// What the reader has chosen there by keys ends his visit. He goes on in what it has opened, or where he was.
+void endVisit(const QWidget& group)
+{
+    closePopups();
+    QWidget* ribbon = group.isAncestorOf(group.window()->focusWidget()) ? group.parentWidget() : nullptr;
+    while (ribbon && !qobject_cast<Ribbon*>(ribbon))
+        ribbon = ribbon->parentWidget();
+    if (ribbon)
+        emit static_cast<Ribbon*>(ribbon)->left();
+}
+
 } // namespace
 
 void closePopups()
@@ -149,9 +160,9 @@ void RibbonGroup::addButton(QAction* action, QMenu* menu, RibbonButton::Shape sh
     if (m_self->icon().isNull())
         setIcon(action->icon());
     auto* const button = new RibbonButton(action, menu, shape, m_body);
-    connect(action, &QAction::triggered, this, closePopups);
+    connect(action, &QAction::triggered, this, [this] { endVisit(*this); });
     if (menu)
-        connect(menu, &QMenu::triggered, this, closePopups);
+        connect(menu, &QMenu::triggered, this, [this] { endVisit(*this); });
     connect(button, &RibbonButton::sizeChanged, this, [this] {
         m_widths.fill(0);
         updateGeometry();
@@ -191,16 +202,8 @@ QMenu* RibbonGroup::addGallery(Gallery* gallery, Gallery* larger, int width)
     layout->addWidget(more);
     for (const auto& [one, other] : {std::pair(gallery, larger), std::pair(larger, gallery)}) {
         connect(one, &Gallery::chosen, other, &Gallery::setChecked);
-        connect(one, &Gallery::chosen, this, closePopups);
+        connect(one, &Gallery::chosen, this, [this] { endVisit(*this); });
     }
-    // Enter ends the visit there, as it does in the boxes for fonts.
-    connect(gallery, &Gallery::chosen, this, [this, gallery] {
-        QWidget* ribbon = gallery->hasFocus() ? parentWidget() : nullptr;
-        while (ribbon && !qobject_cast<Ribbon*>(ribbon))
-            ribbon = ribbon->parentWidget();
-        if (ribbon)
-            emit static_cast<Ribbon*>(ribbon)->left();
-    });
     add(frame, true, width);
     return menu;
 }

@@ -10,6 +10,8 @@
 #include <QPainterPath>
 #include <QTimer>
 
+#include <algorithm>
+
 namespace lm
 {
 
@@ -209,10 +211,19 @@ void RibbonButton::openMenu()
 {
     if (!m_menu)
         return;
+    const auto findUsable = [menu = m_menu] {
+        const QList<QAction*> actions = menu->actions();
+        const auto usable = std::ranges::find_if(
+            actions, [](const QAction* action) { return action->isEnabled() && !action->isSeparator(); });
+        return usable == actions.end() ? nullptr : *usable;
+    };
+    if (!rect().contains(mapFromGlobal(QCursor::pos()))) { // opened by key
+        if (!m_menu->isEmpty() && !findUsable())
+            return; // it would only be in the way of what is typed next
+        QTimer::singleShot(0, m_menu, [menu = m_menu, findUsable] { menu->setActiveAction(findUsable()); });
+    }
     m_isOpen = true;
     update();
-    if (!rect().contains(mapFromGlobal(QCursor::pos()))) // opened by key
-        QTimer::singleShot(0, m_menu, [menu = m_menu] { menu->setActiveAction(menu->actions().value(0)); });
     m_menu->exec(mapToGlobal(rect().bottomLeft()));
     m_isOpen = false;
     setDown(false);

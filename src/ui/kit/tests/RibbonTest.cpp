@@ -70,6 +70,50 @@ private slots:
         QVERIFY(qobject_cast<RibbonButton*>(m_window->focusWidget()));
     }
 
+    void whatIsChosenByKeysEndsTheVisit()
+    {
+        const QSignalSpy left(m_ribbon, &Ribbon::left);
+        buttonOf(m_copy)->setFocus();
+        QTest::keyClick(buttonOf(m_copy), Qt::Key_Return);
+        QCOMPARE(left.size(), 1);
+    }
+
+    void menusWithoutAUsableCommandStayClosed()
+    {
+        QMenu menu;
+        auto* const define = new QAction(QStringLiteral("Define"), m_window.get());
+        define->setEnabled(false);
+        menu.addAction(define);
+        QAction* const options = menu.addAction(QStringLiteral("Options"));
+        m_ribbon->addTab(QStringLiteral("Tools"))->addGroup(QStringLiteral("Words"))->addButton(define, &menu);
+        for (const bool isUsable : {true, false}) {
+            options->setEnabled(isUsable);
+            const QAction* first = nullptr;
+            QTimer::singleShot(100, &menu, [&] {
+                first = menu.activeAction();
+                menu.close();
+            });
+            for (const Qt::Key key : {Qt::Key_F10, Qt::Key_T, Qt::Key_D})
+                QTest::keyClick(m_window.get(), key);
+            QVERIFY(!QApplication::activePopupWidget());
+            QTest::qWait(150);
+            QCOMPARE(first, isUsable ? options : nullptr);
+        }
+    }
+
+    void f10LeadsOutOfAMenu()
+    {
+        QMenu menu;
+        menu.addAction(QStringLiteral("Options"));
+        menu.popup({});
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QTest::keyClick(&menu, Qt::Key_F10);
+        QVERIFY(!menu.isVisible());
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        QTest::keyClick(m_window.get(), Qt::Key_C);
+        QCOMPARE(chosen.size(), 1);
+    }
+
     /// Some commands take seconds, and whoever still sees the letters would press one again.
     void lettersAreGoneBeforeTheCommandBegins()
     {
