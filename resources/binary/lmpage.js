@@ -186,6 +186,20 @@ function beginSelection(event, getVerse = () => null) {
         window.scrollBy(0, place.top - window.innerHeight / 2);
 }
 
+const typingTime = 1000; // from one letter to the next, at most, in milliseconds
+let letterTime = -typingTime;
+
+/** The blank key turns pages, but not within a sentence that somebody types who takes the keys to be in his note. */
+function stayInSentence(event) {
+    const isSign = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+    if (!isSign || event.target !== document.body || event.target.isContentEditable)
+        return;
+    if (event.key !== " ")
+        letterTime = event.timeStamp;
+    else if (event.timeStamp - letterTime < typingTime)
+        event.preventDefault();
+}
+
 /** Verse numbers, notes and Strong's numbers. Outside of Bibles, raised text without a link may be text. */
 function isRaisedNumber(raised) {
     return document.body.className === "bible" || raised.closest("a") !== null || raised.querySelector("a") !== null;
@@ -1439,6 +1453,7 @@ document.addEventListener("mouseover", watchLinks);
 document.documentElement.addEventListener("mouseleave", leavePage);
 document.addEventListener("mousemove", followPointer);
 document.addEventListener("keydown", () => topAtKey = window.scrollY, true);
+document.addEventListener("keydown", stayInSentence);
 document.addEventListener("contextmenu", event => {
     if (event.button < 0 && document.activeElement === document.body)
         window.scrollTo(0, topAtKey);

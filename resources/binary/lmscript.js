@@ -520,8 +520,8 @@ function hasHighlight() {
     return marks.some(mark => mark.position < 0 && areInReaderVerse(mark.start, mark.end));
 }
 
-/** Bookmarks are called after the current verse: that is the one whose number stands in the line, or that goes on there. */
-function goToVerseInLine(word) {
+/** The verse whose number stands in the line of the word, or that goes on there; the current one where it is among them. */
+function findVerseInLine(word) {
     const { top, bottom } = word.getBoundingClientRect();
     const isInLine = index => {
         const number = anchors[index].getBoundingClientRect();
@@ -529,18 +529,20 @@ function goToVerseInLine(word) {
         return verses[index] > 0 && middle > top && middle < bottom;
     };
     if (!isBible() || (last >= 0 && isInLine(last)))
-        return;
+        return last;
     const first = anchors.findIndex((anchor, index) => isInLine(index));
     const verse = first < 0 ? findVerseOf(word) : first;
-    if (verse >= 0 && verse !== last)
-        moveMarker(verse);
+    return verse < 0 ? last : verse;
 }
 
-/** In a Bible, no earlier than at the current verse. */
-function addBookmark(word) {
-    const verse = isBible() && last >= 0 ? getVerseRange(last) : getWordRange(word);
-    const start = findWord(i => verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0);
-    if (external.AddBookmark(Math.max(word, start)) >= 0)
+/** It is called after the verse, and in a Bible stands no earlier. The reader stays at his own, about which he may write. */
+function addBookmark(word, verse = last) {
+    const text = isBible() && verse >= 0 ? getVerseRange(verse) : getWordRange(word);
+    const start = findWord(i => text.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0);
+    external.VerseClicked(getAnchorName(verse));
+    const index = external.AddBookmark(Math.max(word, start));
+    external.VerseClicked(getAnchorName(last));
+    if (index >= 0)
         ReloadBookmarks();
 }
 
@@ -548,13 +550,8 @@ function addBookmark(word) {
 function AddBookmarkSideBar(y) {
     const word = findWord(i => getWordRange(i).getBoundingClientRect().bottom > y);
     const place = getWordRange(word);
-    if (!place)
-        return;
-    const readersVerse = last;
-    goToVerseInLine(place); // which the bookmark is called after
-    addBookmark(word);
-    if (readersVerse >= 0 && readersVerse !== last) // he may be writing about it
-        moveMarker(readersVerse);
+    if (place)
+        addBookmark(word, findVerseInLine(place));
 }
 
 /** Called by the program it means the current verse, or the line of the marker. */
@@ -570,6 +567,11 @@ function sidebarclicked(event) {
 /** The same for the verse in which the reader has clicked last. */
 function bookmarkClickedVerse(name) {
     const [readersVerse, verse] = [last, findAnchor(name)];
+    if (isBible() && verse >= 0 && !g_NOBOOKMARKS) {
+        addBookmark(1, verse);
+        external.VerseClicked(name); // there he may write next
+        return;
+    }
     if (verse >= 0 && verse !== last)
         moveMarker(verse);
     sidebarclicked();

@@ -1,5 +1,7 @@
 #include "kit/TypedAhead.h"
 
+#include "kit/WritersClicks.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
@@ -185,9 +187,7 @@ static bool isLostCommand(QObject* receiver, const QEvent& event)
     if ((key.modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key.text().isEmpty() ||
         !key.text().front().isPrint())
         return false;
-    QInputMethodQueryEvent isText(Qt::ImEnabled);
-    QCoreApplication::sendEvent(receiver, &isText);
-    return isText.value(Qt::ImEnabled).toBool();
+    return takesText(*static_cast<QWidget*>(receiver));
 }
 
 /// Such as a workbook or the help.

@@ -35,7 +35,8 @@ bool Dock::event(QEvent* event)
     case QEvent::MouseButtonDblClick:
         if (widget() && widget()->geometry().contains(static_cast<QMouseEvent*>(event)->position().toPoint()))
             break;
-        emit toggled();
+        if (isFloating()) // nobody takes a pane out by clicking twice on its name
+            emit toggled();
         return true;
     case QEvent::Move:
         if (isFloating() && QGuiApplication::mouseButtons() & Qt::LeftButton) {

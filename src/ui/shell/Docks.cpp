@@ -151,6 +151,34 @@ void lm::fitDocks(QMainWindow& window)
     window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
 }
 
+QRect lm::placeBesideTexts(const MainWindow& window)
+{
+    constexpr int leastWidth = 320;
+    const QRect whole(window.mapToGlobal(QPoint()), window.size());
+    QRect corner = window.floatingPlace();
+    for (const QScreen* const other : QGuiApplication::screens()) {
+        const QRect room = other->availableGeometry();
+        if (room.intersects(whole))
+            continue;
+        corner.setSize(corner.size().boundedTo(room.size()));
+        corner.moveCenter(room.center());
+        return corner;
+    }
+    // What is read in this window has its notes below it, and panes and contents mostly at its left.
+    int text = whole.right();
+    for (const CLMDocBase* const document : window.documents().all()) {
+        const QWidget* const view = document->GetMainView();
+        const QWidget* const part = view->focusProxy() ? view->focusProxy() : view;
+        if (view->window() == &window && isInSight(*view))
+            text = std::min(text, part->mapToGlobal(QPoint()).x());
+    }
+    if (text == whole.right()) // nobody reads there
+        return corner;
+    if (const int beside = text - whole.left(); beside >= leastWidth)
+        return {whole.left(), whole.center().y(), beside, whole.height() / 2};
+    return {whole.center().x(), window.tabs().mapToGlobal(QPoint()).y(), whole.width() / 2, whole.height() / 3};
+}
+
 void lm::gatherFloatingDocks(const QWidget& window)
 {
     constexpr QPoint step(-32, 32);

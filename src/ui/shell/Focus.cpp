@@ -1,6 +1,7 @@
 #include "shell/Focus.h"
 
 #include "kit/TypedAhead.h"
+#include "kit/WritersClicks.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
@@ -9,6 +10,7 @@
 #include <QFocusEvent>
 #include <QScopeGuard>
 #include <QTimer>
+#include <QToolBar>
 #include <QWindow>
 
 #include <algorithm>
@@ -66,14 +68,22 @@ void giveKeys(QWidget& widget)
         TypedAhead::callForward(widget);
 }
 
+/// The boxes of a tool bar are reached from what it is for.
+static bool isTool(const QWidget* part, const QWidget* widget)
+{
+    while (widget != part && widget && !qobject_cast<const QToolBar*>(widget))
+        widget = widget->parentWidget();
+    return widget != part && widget;
+}
+
 QWidget* focusOf(QWidget* part)
 {
-    if (QWidget* const last = part->focusWidget(); last && isInSight(*last))
+    if (QWidget* const last = part->focusWidget(); last && isInSight(*last) && !isTool(part, last))
         return last;
     if (QWidget* const text = part->focusProxy(); text && isInSight(*text))
         return text;
     QWidget* first = part;
-    while (first->focusPolicy() == Qt::NoFocus || !isInSight(*first) || !first->isEnabled()) {
+    while (first->focusPolicy() == Qt::NoFocus || !isInSight(*first) || !first->isEnabled() || isTool(part, first)) {
         first = first->nextInFocusChain();
         if (!part->isAncestorOf(first))
             return part;
@@ -114,6 +124,10 @@ void FocusKeeper::hear(const QEvent& event)
     case QEvent::WindowBlocked:
         m_wasInPane = m_window.isReaderInPane() || isReaderBeside(); // as in the find box
         m_beside = qobject_cast<QDialog*>(QApplication::activeWindow());
+        // A click in the ribbon leaves him the keys, until the dialog gives them to the text that it leads to.
+        if (QWidget* const text = WritersClicks::textLeft();
+            text && !m_beside && text->window()->focusWidget() != text)
+            m_beside = text;
         break;
     case QEvent::WindowUnblocked:
         endDialog();
@@ -132,8 +146,13 @@ void FocusKeeper::endDialog()
     QTimer::singleShot(0, this, [this, wasElsewhere, behind = m_window.documents().active()] {
         if (wasElsewhere)
             m_isClickAwaited = false;
-        if (const QPointer<QWidget> beside = std::exchange(m_beside, {}); beside && beside->isVisible())
+        const QPointer<QWidget> beside = std::exchange(m_beside, {});
+        if (beside && beside->isWindow() && beside->isVisible())
             return beside->activateWindow();
+        // The dialog may have led to another document.
+        const CLMDocBase* const active = m_window.documents().active();
+        if (beside && active && m_window.documentOf(beside) == active && isInSight(*beside))
+            return giveKeys(*beside);
         const bool isReaderBack = m_wasInPane && m_window.documents().active() == behind;
         if (isActiveElsewhere() && !isReaderBack) // a study view may have changed that
             comeForward(m_window.documents());
@@ -247,14 +266,19 @@ void FocusKeeper::returnKeys()
         m_window.readOn();
 }
 
-/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on.
+/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on. And
+/// who goes to a text wants to see most of it.
 void FocusKeeper::uncover(const QWidget* focus)
 {
     if (!focus || focus->window() != &m_window)
         return;
     constexpr int border = 8;
-    const auto covers = [this](const QDockWidget& dock) {
+    const QRect text(focus->mapToGlobal(QPoint()), m_window.documentOf(focus) ? focus->size() : QSize(0, 0));
+    const auto covers = [this, text](const QDockWidget& dock) {
         const QRect place = dock.geometry();
+        const QRect hidden = qobject_cast<const ViewDock*>(&dock) ? place.intersected(text) : QRect();
+        if (2 * hidden.width() * hidden.height() > text.width() * text.height())
+            return true;
         return place.contains(m_window.geometry().center()) &&
                (dock.isMaximized() || place.adjusted(-border, -border, border, border).contains(m_window.geometry()));
     };
@@ -265,7 +289,7 @@ void FocusKeeper::uncover(const QWidget* focus)
         // The system may remember a place on a screen that is gone, and after a start it knows no other than this one.
         QTimer::singleShot(placingTime, dock, [this, dock, covers] {
             if (covers(*dock))
-                dock->setGeometry(m_window.floatingPlace());
+                dock->setGeometry(placeBesideTexts(m_window));
             gatherFloatingDocks(m_window);
         });
     }

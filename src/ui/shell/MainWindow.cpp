@@ -6,6 +6,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/TypedAhead.h"
 #include "kit/WindowPos.h"
+#include "kit/WritersClicks.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/OpenDocument.h"
@@ -91,6 +92,7 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     setAcceptDrops(true);
     new DoubleClicks(this);
     new TypedAhead(this);
+    new WritersClicks(this);
     // The system moves them first.
     connect(qApp, &QGuiApplication::screenRemoved, this,
             [this] { QTimer::singleShot(openingTime, this, [this] { m_focus->takeScreens(); }); });
@@ -435,6 +437,7 @@ void MainWindow::floatView(CLMDocBase* document)
 {
     const KeptFocus focus(*document->GetMainView());
     const bool wasTab = !dockId(document);
+    const QRect place = placeBesideTexts(*this); // while the texts stand where they will again
     if (wasTab)
         dockView(document);
     ViewDock* const dock = m_viewDocks.at(document);
@@ -446,8 +449,10 @@ void MainWindow::floatView(CLMDocBase* document)
     const auto isFloating = [](const auto& view) { return view.second->isFloating(); };
     const int others = int(std::ranges::count_if(m_viewDocks, isFloating)) % mostSteps;
     dock->setFloating(true);
-    // Not right on top of another.
-    dock->setGeometry(floatingPlace().translated(-others * QPoint(floatingStep, floatingStep)));
+    const auto isHere = [this](const CLMDocBase* other) { return other->GetMainView()->window() == this; };
+    const bool isRead = std::ranges::any_of(m_documents.all(), isHere);
+    // The titles of the others can be seen.
+    dock->setGeometry((isRead ? place : placeBesideTexts(*this)).adjusted(0, others * floatingStep, 0, 0));
     // Taken out of this window, it lost the keyboard.
     giveKeys(*document->GetMainView());
 }

@@ -90,8 +90,8 @@ bool CLMView::CreateBookmark(int word)
     if (!page)
         return false;
     CLMBookMark bookmark(*page, word);
-    bookmark.SetName(GetSectionName(*m_structure, m_section).toStdString());
-    bookmark.SetVerse(m_section);
+    bookmark.SetName(GetSectionName(*m_structure, GetClickedSection()).toStdString());
+    bookmark.SetVerse(GetClickedSection());
     return CLMBookmarkDialog(this, GetAnnotations(), bookmark).exec() == QDialog::Accepted;
 }
 

@@ -324,7 +324,7 @@ private slots:
         };
         m_frame->floatView(m_frame->documents().all().front());
         QTest::qWait(untilSaved);
-        const QRect place = dock()->geometry().adjusted(-60, -40, -90, -70);
+        const QRect place = dock()->geometry().adjusted(60, -40, 30, -70);
         dock()->setGeometry(place);
         QTest::qWait(untilSaved);
         start(); // it wasn't closed

@@ -6,6 +6,7 @@
 #include "locations/BookLocation.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/Versification.h"
+#include "shell/Document.h"
 #include "shell/OpenDocument.h"
 #include "shell/SyncObject.h"
 
@@ -165,5 +166,8 @@ void CLMBCVFinder::accept()
 
 void CLMBCVFinder::OpenSelection() const
 {
-    GoToReference(CLMBookReference(m_selection));
+    if (!GoToReference(CLMBookReference(m_selection)))
+        return;
+    if (const CLMDocBase* const document = GetActiveDocument())
+        document->GetMainView()->setFocus(); // he reads on there, and not in the note below it
 }

@@ -12,6 +12,7 @@
 
 #include <QCheckBox>
 #include <QClipboard>
+#include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
 #include <QListWidget>
@@ -22,6 +23,8 @@
 #include <QStatusBar>
 #include <QTabWidget>
 #include <QTemporaryDir>
+#include <QToolBar>
+#include <QVBoxLayout>
 #include <QtTest>
 
 namespace
@@ -414,6 +417,70 @@ private slots:
             QTest::qWait(300);
             QCOMPARE(QApplication::focusWidget(), reader);
         }
+    }
+
+    void whoClicksBesideHisNoteForADialogWritesOn()
+    {
+        Program program;
+        PassageDoc* const document = program.open();
+        QLineEdit note(document->page());
+        note.show();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        note.setFocus();
+        QTest::mouseClick(program.windowHandle(), Qt::LeftButton, {},
+                          document->page()->mapTo(&program, document->page()->rect().center()));
+        QCOMPARE(QApplication::focusWidget(), document->page());
+        QDialog bookmark(&program);
+        QTimer::singleShot(100, &bookmark, [&bookmark] { QTest::keyClick(&bookmark, Qt::Key_Escape); });
+        bookmark.exec();
+        if (!QApplication::activeWindow()) // as the system does when one has closed
+            program.activateWindow();
+        QTRY_COMPARE(QApplication::focusWidget(), &note);
+    }
+
+    void theKeysGoToTheTextAndNotToItsTools()
+    {
+        QWidget note;
+        auto* const layout = new QVBoxLayout(&note);
+        auto* const tools = new QToolBar;
+        auto* const fonts = new QComboBox;
+        auto* const text = new QLineEdit;
+        tools->addWidget(fonts);
+        layout->addWidget(tools);
+        layout->addWidget(text);
+        note.show();
+        QCOMPARE(lm::focusOf(&note), text);
+        fonts->setFocus();
+        QCOMPARE(lm::focusOf(&note), text);
+    }
+
+    void aWindowOfItsOwnLeavesTheTextInSight()
+    {
+        Program program;
+        program.addPane({.id = 1, .title = "Library", .create = [] { return new QWidget; }});
+        program.showPane(1);
+        program.resizeDocks({program.pane(1)}, {340}, Qt::Horizontal);
+        PassageDoc* const read = program.open();
+        PassageDoc* const detached = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        QWidget* const window = detached->page()->window();
+        const QRect text(read->page()->mapToGlobal(QPoint()), read->page()->size());
+        QVERIFY(!window->geometry().intersects(text));
+        window->setGeometry(text);
+        program.activateWindow();
+        lm::giveKeys(*read->page());
+        QTRY_VERIFY(!window->geometry().intersects(text));
+    }
+
+    void aDoubleClickOnItsNameLeavesAPaneInItsPlace()
+    {
+        Program program;
+        program.addPane({.id = 1, .title = "Library", .create = [] { return new QWidget; }});
+        program.showPane(1);
+        QTest::mouseDClick(program.pane(1), Qt::LeftButton, {}, {20, 5});
+        QVERIFY(!program.pane(1)->isFloating());
     }
 
     void returnPressesTheButtonsOfPanes()

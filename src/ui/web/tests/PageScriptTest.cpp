@@ -22,9 +22,12 @@ public:
     void VerseContextMenu(const std::string& anchor) override { told.append("menu " + QString::fromStdString(anchor)); }
     std::string GetDefaultAnchor() override { return anchor; }
 
+    void VerseClicked(const std::string& anchor) override { clicked = anchor; }
+
     std::vector<lm::PageMark> GetBookmarks() override { return marks; }
     bool CreateBookmark(int word) override
     {
+        calledAfter = clicked;
         marks.push_back({.id = 100 + word, .position = word});
         return true;
     }
@@ -50,6 +53,8 @@ public:
 
     std::string anchor;
     std::string place;
+    std::string clicked;
+    std::string calledAfter; ///< the last bookmark
     std::vector<lm::PageMark> marks;
     std::vector<lm::PageNote> notes;
     QStringList told;
@@ -494,7 +499,7 @@ void PageScriptTest::bookmarksStandBesideTheirLine()
     evaluate(*m_view, QString("sideBar.dispatchEvent(new MouseEvent('click', {clientY: %1}))").arg(line + 5));
     QTRY_COMPARE(m_view->marks.size(), 1u);
     QCOMPARE(m_view->marks[0].position, 17);
-    QCOMPARE(m_view->told.first(), "T:5"); // the verse that it is called after
+    QCOMPARE(m_view->calledAfter, "T:5");
     QVERIFY(qAbs(number("document.querySelector('.bookmark').getBoundingClientRect().top") - line) <= 1);
 }
 
@@ -518,7 +523,9 @@ void PageScriptTest::aVerseHasItsOwnBookmark()
     // A click beside another verse leaves him at his, about which he may be writing.
     evaluate(*m_view, "AddBookmarkSideBar(anchors[0].getBoundingClientRect().top + 5)");
     QTRY_COMPARE(m_view->marks.size(), 2u);
-    QTRY_COMPARE(m_view->told.last(), "T:5");
+    QCOMPARE(m_view->calledAfter, "T:3");
+    QVERIFY(m_view->told.isEmpty());
+    QTRY_COMPARE(m_view->clicked, "T:5");
     m_view->marks = {{.id = 1, .start = 5, .end = 12}};
     for (const auto& [verse, sign] :
          {std::pair("T:3", ", with a highlight: "), {"T:4", ", with a highlight: "}, {"T:5", ": "}})

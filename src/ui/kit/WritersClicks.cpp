@@ -1,0 +1,69 @@
+#include "kit/WritersClicks.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QWindow>
+
+namespace lm
+{
+
+namespace
+{
+
+/// Once the menu has closed.
+void clickLater(QWidget* text, const QMouseEvent& click)
+{
+    const auto again = [text, where = click.globalPosition(), keys = click.modifiers()] {
+        QWindow* const window = text->window()->windowHandle();
+        if (!window || text->hasFocus() || QApplication::activePopupWidget() ||
+            QApplication::widgetAt(where.toPoint()) != text)
+            return;
+        text->setFocus(Qt::MouseFocusReason);
+        for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            const bool isDown = type == QEvent::MouseButtonPress;
+            QMouseEvent part(type, window->mapFromGlobal(where), where, Qt::LeftButton,
+                             isDown ? Qt::LeftButton : Qt::NoButton, keys);
+            QCoreApplication::sendEvent(window, &part);
+        }
+    };
+    QMetaObject::invokeMethod(text, again, Qt::QueuedConnection);
+}
+
+} // namespace
+
+bool takesText(QWidget& widget)
+{
+    QInputMethodQueryEvent isText(Qt::ImEnabled);
+    QCoreApplication::sendEvent(&widget, &isText);
+    return isText.value(Qt::ImEnabled).toBool();
+}
+
+WritersClicks::WritersClicks(QObject* parent)
+    : QObject(parent)
+{
+    qApp->installEventFilter(this);
+}
+
+/// Windows hear of it first: a widget would already have taken the keyboard.
+bool WritersClicks::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (!receiver->isWindowType())
+        return false;
+    if (event->type() == QEvent::KeyPress)
+        s_textLeft = nullptr;
+    if (event->type() != QEvent::MouseButtonPress)
+        return false;
+    const auto& click = static_cast<const QMouseEvent&>(*event);
+    if (!QApplication::activePopupWidget()) {
+        QWidget* const focus = QApplication::focusWidget();
+        s_textLeft = focus && takesText(*focus) ? focus : nullptr;
+        return false;
+    }
+    QWidget* const hit = QApplication::widgetAt(click.globalPosition().toPoint());
+    const bool isBeside = hit && hit->window()->windowType() != Qt::Popup;
+    if (isBeside && click.button() == Qt::LeftButton && takesText(*hit))
+        clickLater(hit, click);
+    return false;
+}
+
+} // namespace lm

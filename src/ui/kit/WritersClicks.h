@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QObject>
+#include <QPointer>
+#include <QWidget>
+
+namespace lm
+{
+
+/// Whether what is typed there is written.
+bool takesText(QWidget& widget);
+
+/// For those who click beside what they write, and write on. A click that closes a menu is all there is to it for some
+/// systems: in a text it also puts the caret there.
+class WritersClicks : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit WritersClicks(QObject* parent);
+
+    /// The text that had the keys before the click that the reader did last, and after which he pressed no key. Clicks
+    /// in menus belong to the one that opened them.
+    static QWidget* textLeft() { return s_textLeft; }
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    static inline QPointer<QWidget> s_textLeft;
+};
+
+} // namespace lm

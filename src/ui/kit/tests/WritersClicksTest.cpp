@@ -1,0 +1,70 @@
+#include "kit/WritersClicks.h"
+
+#include <QLineEdit>
+#include <QMenu>
+#include <QTest>
+
+using namespace lm;
+
+class WritersClicksTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init()
+    {
+        m_window.resize(300, 100);
+        m_page.setGeometry(0, 50, 300, 50);
+        m_page.setFocusPolicy(Qt::StrongFocus);
+        m_note.setGeometry(0, 0, 300, 30);
+        m_window.show();
+        m_window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&m_window));
+    }
+
+    void theTextIsKnownUntilAKeyIsPressed()
+    {
+        const WritersClicks clicks(nullptr);
+        m_note.setFocus();
+        click(m_page);
+        QCOMPARE(QApplication::focusWidget(), &m_page);
+        QCOMPARE(WritersClicks::textLeft(), &m_note);
+        QMenu menu;
+        menu.addAction("Add Bookmark");
+        menu.popup(m_window.mapToGlobal(QPoint(0, 60)));
+        QTest::mouseClick(menu.windowHandle(), Qt::LeftButton, {}, {10, 10});
+        QCOMPARE(WritersClicks::textLeft(), &m_note);
+        QTest::keyClick(m_window.windowHandle(), Qt::Key_Down);
+        QCOMPARE(WritersClicks::textLeft(), nullptr);
+    }
+
+    void aClickThatClosesAMenuGoesOnToTheText()
+    {
+        const WritersClicks clicks(nullptr);
+        for (QWidget* const hit : std::initializer_list<QWidget*>{&m_note, &m_page}) {
+            QWidget* const before = hit == &m_note ? &m_page : static_cast<QWidget*>(&m_note);
+            before->setFocus();
+            QMenu menu;
+            menu.setAttribute(Qt::WA_NoMouseReplay); // as on some systems
+            menu.addAction("Open");
+            menu.popup(m_window.mapToGlobal(QPoint(0, 200)));
+            click(*hit);
+            QVERIFY(!menu.isVisible());
+            QTest::qWait(50);
+            QCOMPARE(m_window.focusWidget(), &m_note); // a page stays as it is
+        }
+    }
+
+private:
+    void click(const QWidget& part)
+    {
+        QTest::mouseClick(m_window.windowHandle(), Qt::LeftButton, {}, part.geometry().center());
+    }
+
+    QWidget m_window;
+    QWidget m_page{&m_window};
+    QLineEdit m_note{&m_window};
+};
+
+QTEST_MAIN(WritersClicksTest)
+#include "WritersClicksTest.moc"
