@@ -599,7 +599,8 @@ void PageScriptTest::aBookmarkIsForTheVerseThatWasClicked()
     evaluate(*m_view, "GoToAnchor('T:3'); bookmarkClickedVerse('T:5')");
     QCOMPARE(m_view->marks.size(), 1u);
     QCOMPARE(m_view->marks[0].position, 17);
-    QCOMPARE(m_view->told, QStringList({"T:5", "T:3"}));
+    QCOMPARE(m_view->calledAfter, "T:5");
+    QVERIFY(m_view->told.isEmpty()); // he stays at his own
 }
 
 void PageScriptTest::theMenuKeyLeavesTheReaderAtHisVerse()
