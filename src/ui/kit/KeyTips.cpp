@@ -282,7 +282,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
             qobject_cast<QMenu*>(QApplication::activePopupWidget())) { // out of it, and back to the beginning
             closePopups();
             m_altAlone = !isF10;
-            if (isF10)
+            if (isF10 && !QApplication::activeModalWidget())
                 showTabs();
             return true;
         }

@@ -70,10 +70,15 @@ QHBoxLayout* makeRow(QWidget* parent, int spacing)
 void endVisit(const QWidget& group)
 {
     closePopups();
-    QWidget* ribbon = group.isAncestorOf(group.window()->focusWidget()) ? group.parentWidget() : nullptr;
+    QWidget* ribbon = group.parentWidget();
     while (ribbon && !qobject_cast<Ribbon*>(ribbon))
         ribbon = ribbon->parentWidget();
-    if (ribbon)
+    if (!ribbon)
+        return;
+    // The page of a folded one is a window of its own, and keeps its last button when it has closed.
+    const QWidget* const focus = ribbon->window()->focusWidget();
+    const bool isFolded = group.window() != ribbon->window();
+    if (isFolded ? qobject_cast<const QTabBar*>(focus) && ribbon->isAncestorOf(focus) : group.isAncestorOf(focus))
         emit static_cast<Ribbon*>(ribbon)->left();
 }
 

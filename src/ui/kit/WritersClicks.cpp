@@ -15,7 +15,8 @@ void clickLater(QWidget* text, const QMouseEvent& click)
 {
     const auto again = [text, where = click.globalPosition(), keys = click.modifiers()] {
         QWindow* const window = text->window()->windowHandle();
-        if (!window || text->hasFocus() || QApplication::activePopupWidget() ||
+        const QWidget* const dialog = QApplication::activeModalWidget();
+        if (!window || (dialog && dialog != text->window()) || text->hasFocus() || QApplication::activePopupWidget() ||
             QApplication::widgetAt(where.toPoint()) != text)
             return;
         text->setFocus(Qt::MouseFocusReason);

@@ -11,7 +11,7 @@ namespace lm
 bool takesText(QWidget& widget);
 
 /// For those who click beside what they write, and write on. A click that closes a menu is all there is to it for some
-/// systems: in a text it also puts the caret there.
+/// systems: in a text that hadn't the keys it also puts the caret there.
 class WritersClicks : public QObject
 {
     Q_OBJECT

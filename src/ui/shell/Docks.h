@@ -74,8 +74,8 @@ void placeDock(QMainWindow& window, QDockWidget& dock, const std::function<void(
 /// The same for all, once the window has its size: the screen may be smaller than last time, or the letters larger.
 void fitDocks(QMainWindow& window);
 
-/// For a document on its own: on another screen, or where it covers neither text nor notes in the window, as far as
-/// there is room.
+/// For a document on its own: on another screen, or beside the texts in the window and their notes. Without room there,
+/// it covers the upper right of the text.
 QRect placeBesideTexts(const MainWindow& window);
 /// Those of a screen that has gone: they would lie out of reach, or right on top of each other.
 void gatherFloatingDocks(const QWidget& window);

@@ -5,6 +5,7 @@
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDialog>
 #include <QFocusEvent>
@@ -124,10 +125,13 @@ void FocusKeeper::hear(const QEvent& event)
     case QEvent::WindowBlocked:
         m_wasInPane = m_window.isReaderInPane() || isReaderBeside(); // as in the find box
         m_beside = qobject_cast<QDialog*>(QApplication::activeWindow());
-        // A click in the ribbon leaves him the keys, until the dialog gives them to the text that it leads to.
-        if (QWidget* const text = WritersClicks::textLeft();
-            text && !m_beside && text->window()->focusWidget() != text)
-            m_beside = text;
+        // A click in the ribbon leaves him the keys, until the dialog gives them to the text that it leads to. In a
+        // list he goes on himself, as with the next item that he deletes.
+        if (QWidget* const text = WritersClicks::textLeft(); text && !m_beside) {
+            const QWidget* const focus = text->window()->focusWidget();
+            if (focus != text && !qobject_cast<const QAbstractItemView*>(focus))
+                m_beside = text;
+        }
         break;
     case QEvent::WindowUnblocked:
         endDialog();
@@ -266,19 +270,15 @@ void FocusKeeper::returnKeys()
         m_window.readOn();
 }
 
-/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on. And
-/// who goes to a text wants to see most of it.
+/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on. The
+/// others stay where the reader has put them.
 void FocusKeeper::uncover(const QWidget* focus)
 {
     if (!focus || focus->window() != &m_window)
         return;
     constexpr int border = 8;
-    const QRect text(focus->mapToGlobal(QPoint()), m_window.documentOf(focus) ? focus->size() : QSize(0, 0));
-    const auto covers = [this, text](const QDockWidget& dock) {
+    const auto covers = [this](const QDockWidget& dock) {
         const QRect place = dock.geometry();
-        const QRect hidden = qobject_cast<const ViewDock*>(&dock) ? place.intersected(text) : QRect();
-        if (2 * hidden.width() * hidden.height() > text.width() * text.height())
-            return true;
         return place.contains(m_window.geometry().center()) &&
                (dock.isMaximized() || place.adjusted(-border, -border, border, border).contains(m_window.geometry()));
     };

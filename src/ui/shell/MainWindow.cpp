@@ -451,8 +451,11 @@ void MainWindow::floatView(CLMDocBase* document)
     dock->setFloating(true);
     const auto isHere = [this](const CLMDocBase* other) { return other->GetMainView()->window() == this; };
     const bool isRead = std::ranges::any_of(m_documents.all(), isHere);
-    // The titles of the others can be seen.
-    dock->setGeometry((isRead ? place : placeBesideTexts(*this)).adjusted(0, others * floatingStep, 0, 0));
+    // The titles of the others can be seen. Only at the lower end of the screen it is less high.
+    QRect room = (isRead ? place : placeBesideTexts(*this)).translated(0, others * floatingStep);
+    const int hidden = room.bottom() - onScreen(room).bottom();
+    room.setHeight(std::clamp(room.height() - hidden, room.height() / 2, room.height()));
+    dock->setGeometry(onScreen(room));
     // Taken out of this window, it lost the keyboard.
     giveKeys(*document->GetMainView());
 }

@@ -2,6 +2,7 @@
 #include "kit/DoubleClicks.h"
 
 #include <QAction>
+#include <QDialog>
 #include <QDockWidget>
 #include <QLabel>
 #include <QLineEdit>
@@ -78,6 +79,28 @@ private slots:
         QCOMPARE(left.size(), 1);
     }
 
+    void whatAFoldedRibbonOpensKeepsTheKeys()
+    {
+        QLineEdit findBox(m_window.get());
+        findBox.show();
+        auto* const find = new QAction(QStringLiteral("Find"), m_window.get());
+        connect(find, &QAction::triggered, &findBox, [&findBox] { findBox.setFocus(); });
+        m_home->addGroup(QStringLiteral("Search"))->addButton(find);
+        m_ribbon->setFolded(true);
+        const QSignalSpy left(m_ribbon, &Ribbon::left);
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        for (const auto& [action, visits] : {std::pair(find, 0), std::pair(m_copy, 1)}) {
+            tabs->setFocus();
+            QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
+            buttonOf(action)->setFocus();
+            QTest::keyClick(buttonOf(action), Qt::Key_Return);
+            QVERIFY(!QApplication::activePopupWidget());
+            QCOMPARE(left.size(), visits);
+        }
+        find->trigger(); // by its own keys
+        QCOMPARE(left.size(), 1);
+    }
+
     void menusWithoutAUsableCommandStayClosed()
     {
         QMenu menu;
@@ -112,6 +135,14 @@ private slots:
         QTest::keyClick(m_window.get(), Qt::Key_H);
         QTest::keyClick(m_window.get(), Qt::Key_C);
         QCOMPARE(chosen.size(), 1);
+        // In a dialog, the ribbon behind it stays as it is.
+        QDialog dialog(m_window.get());
+        dialog.setModal(true);
+        dialog.show();
+        menu.popup({});
+        QTest::keyClick(&menu, Qt::Key_F10);
+        QVERIFY(!menu.isVisible());
+        QVERIFY(!m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
     }
 
     /// Some commands take seconds, and whoever still sees the letters would press one again.

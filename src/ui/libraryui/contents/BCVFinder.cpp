@@ -50,14 +50,14 @@ CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::st
     connect(m_verseList, &NumberList::chosen, this, &CLMBCVFinder::OnVerseChosen);
     // A click on another book or chapter chooses its first verse.
     connect(m_books, &NumberList::pointedAt, this, [this](std::uint32_t book) {
-        UpdateCaption(book == m_selection.b ? m_selection : BCV(book, 1, 1, m_selection.translation));
+        PointAt(book == m_selection.b ? m_selection : BCV(book, 1, 1, m_selection.translation));
     });
     connect(m_chapters, &NumberList::pointedAt, this, [this](std::uint32_t chapter) {
         const BCV start(m_selection.b, chapter, 1, m_selection.translation);
-        UpdateCaption(chapter == m_selection.c ? m_selection : start);
+        PointAt(chapter == m_selection.c ? m_selection : start);
     });
     connect(m_verseList, &NumberList::pointedAt, this, [this](std::uint32_t verse) {
-        UpdateCaption({m_selection.b, m_selection.c, verse, m_selection.translation});
+        PointAt({m_selection.b, m_selection.c, verse, m_selection.translation});
     });
 
     addButton(tr("Go"), Accepted)->setDefault(true);
@@ -70,7 +70,7 @@ CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::st
     FillBooks();
     FillChapters();
     FillVerses();
-    UpdateCaption(m_selection);
+    PointAt(m_selection);
     m_books->setFocus();
     resize(860, 640);
 }
@@ -131,7 +131,7 @@ void CLMBCVFinder::OnBookChosen(std::uint32_t book)
     m_selection = BCV(book, 1, 1, m_selection.translation);
     FillChapters();
     FillVerses();
-    UpdateCaption(m_selection);
+    PointAt(m_selection);
     m_pages->setCurrentWidget(m_chapters);
     m_chapters->setFocus();
 }
@@ -141,24 +141,26 @@ void CLMBCVFinder::OnChapterChosen(std::uint32_t chapter)
     m_selection.c = chapter;
     m_selection.v = 1;
     FillVerses();
-    UpdateCaption(m_selection);
+    PointAt(m_selection);
     m_pages->setCurrentWidget(m_verseList);
     m_verseList->setFocus();
 }
 
 void CLMBCVFinder::OnVerseChosen(std::uint32_t verse)
 {
-    m_selection.v = verse;
+    PointAt({m_selection.b, m_selection.c, verse, m_selection.translation});
     accept();
 }
 
-void CLMBCVFinder::UpdateCaption(const BCV& verse)
+void CLMBCVFinder::PointAt(const BCV& verse)
 {
+    m_pointed = verse;
     m_caption->setText(QString::fromStdString(verse.translation + " - " + FormatBCV(m_map, verse)));
 }
 
 void CLMBCVFinder::accept()
 {
+    m_selection = m_pointed;
     if (m_bNavigateOnFinish)
         OpenSelection();
     CLMVistaDialog::accept();

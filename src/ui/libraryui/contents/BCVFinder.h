@@ -36,11 +36,12 @@ private:
     void OnBookChosen(std::uint32_t book);
     void OnChapterChosen(std::uint32_t chapter);
     void OnVerseChosen(std::uint32_t verse);
-    void UpdateCaption(const BCV& verse);
+    void PointAt(const BCV& verse);
     void OpenSelection() const;
 
     const CLMBookMap& m_map;
     BCV m_selection;
+    BCV m_pointed;             ///< as the caption says; Go leads there
     std::vector<BCV> m_verses; ///< of the book
     QLabel* m_caption;
     QTabWidget* m_pages;

@@ -147,6 +147,19 @@ private slots:
         QVERIFY(has("KJV - Psalm 119:1"));
     }
 
+    void goLeadsWhereTheCaptionSays()
+    {
+        click(*m_finder, "Joel");
+        click(*m_finder, "Chapter 3");
+        for (const Qt::Key key : {Qt::Key_Right, Qt::Key_Right})
+            QTest::keyClick(listOf(*m_finder), key);
+        m_finder->accept();
+        m_finder->findChild<QTabWidget*>()->setCurrentIndex(0);
+        QTest::keyClick(listOf(*m_finder), Qt::Key_Down);
+        m_finder->accept();
+        QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(29, 3, 3, "KJV"), BCV(30, 1, 1, "KJV")}));
+    }
+
     void aSmallWindowShowsAllBooks()
     {
         for (int height = 640; height > 400; height -= 7) {

@@ -438,6 +438,28 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), &note);
     }
 
+    void whoDeletesInAListGoesOnThere()
+    {
+        Program program;
+        PassageDoc* const document = program.open();
+        QLineEdit note(document->page());
+        QListWidget contents(document->page());
+        contents.setGeometry(100, 100, 100, 100);
+        note.show();
+        contents.show();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        note.setFocus();
+        QTest::mouseClick(program.windowHandle(), Qt::LeftButton, {}, contents.mapTo(&program, QPoint(50, 50)));
+        QCOMPARE(QApplication::focusWidget(), &contents);
+        QDialog question(&program);
+        QTimer::singleShot(100, &question, &QDialog::accept);
+        question.exec();
+        if (!QApplication::activeWindow()) // as the system does when one has closed
+            program.activateWindow();
+        QTest::qWait(300);
+        QCOMPARE(QApplication::focusWidget(), &contents);
+    }
+
     void theKeysGoToTheTextAndNotToItsTools()
     {
         QWidget note;
@@ -468,10 +490,29 @@ private slots:
         QWidget* const window = detached->page()->window();
         const QRect text(read->page()->mapToGlobal(QPoint()), read->page()->size());
         QVERIFY(!window->geometry().intersects(text));
-        window->setGeometry(text);
+        // It stays where the reader puts it.
+        const QRect place = text.adjusted(60, 0, 0, 0);
+        window->setGeometry(place);
         program.activateWindow();
         lm::giveKeys(*read->page());
-        QTRY_VERIFY(!window->geometry().intersects(text));
+        QTRY_COMPARE(QApplication::focusWidget(), read->page());
+        QTest::qWait(500);
+        QCOMPARE(window->geometry(), place);
+    }
+
+    void manyWindowsOfTheirOwnAreAllLargeEnough()
+    {
+        Program program;
+        program.open();
+        std::vector<PassageDoc*> detached;
+        for (int i = 0; i < 5; ++i)
+            detached.push_back(program.open());
+        for (PassageDoc* const document : detached)
+            program.floatView(document);
+        const QRect first = detached.front()->page()->window()->geometry();
+        const QRect last = detached.back()->page()->window()->geometry();
+        QCOMPARE_GT(last.top(), first.top());
+        QCOMPARE_GE(last.height(), first.height() / 2);
     }
 
     void aDoubleClickOnItsNameLeavesAPaneInItsPlace()
