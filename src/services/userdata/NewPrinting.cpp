@@ -92,19 +92,29 @@ private:
         std::set<std::int32_t> taken; ///< those that are the same as one of its sections
     };
 
-    /// Printing by printing, a book may change more than one comparison bears; or the section is a part of another one.
+    /// The section may be a part of another one. Or the book has changed, printing by printing, more than one
+    /// comparison bears.
     std::int32_t findOtherPlace(const Mark& note)
     {
-        const Former& last = formerOf(note.stoodIn);
-        if (const auto place = last.now.same.find(note.stoodAt); place != last.now.same.end()) {
-            const auto before = std::ranges::find(last.outline.sections, note.stoodAt, &Outline::Section::key);
-            const auto now = std::ranges::find(outline().sections, place->second, &Outline::Section::key);
-            if (areAlike(*before, *now))
-                return place->second;
-        }
         const std::map<std::int32_t, std::int32_t>& joined = formerOf(note.madeIn).now.joined;
-        const auto whole = joined.find(note.madeAt);
-        return whole == joined.end() ? -1 : whole->second;
+        if (const auto whole = joined.find(note.madeAt); whole != joined.end())
+            return whole->second;
+        const Former& last = formerOf(note.stoodIn);
+        const auto place = last.now.same.find(note.stoodAt);
+        if (place == last.now.same.end() || wasJoined(note))
+            return -1;
+        const auto before = std::ranges::find(last.outline.sections, note.stoodAt, &Outline::Section::key);
+        const auto now = std::ranges::find(outline().sections, place->second, &Outline::Section::key);
+        return areAlike(*before, *now) ? place->second : -1;
+    }
+
+    /// Whether its text was a part of the section at which it stood last. Nobody knows where that part is then.
+    bool wasJoined(const Mark& note)
+    {
+        const auto [known, isNew] = m_between.try_emplace({note.madeIn, note.stoodIn});
+        if (isNew && note.madeIn != note.stoodIn)
+            known->second = findSections(formerOf(note.madeIn).outline, formerOf(note.stoodIn).outline);
+        return known->second.joined.contains(note.madeAt);
     }
 
     /// By its number or title, where nobody knows what stood there.
@@ -261,6 +271,8 @@ private:
     const std::shared_ptr<CLMBookStructure> m_structure;
     Outline m_outline;
     std::map<std::string, Former> m_formers;
+    std::map<std::pair<std::string, std::string>, SameSections>
+        m_between; ///< from the one former printing to the other
     std::vector<Mark*> m_lost;
     std::optional<Sections> m_sections;
     std::unordered_map<std::int32_t, PageWords> m_pages;

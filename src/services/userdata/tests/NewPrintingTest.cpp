@@ -842,30 +842,34 @@ private slots:
             QCOMPARE((note.GetSectionKey() + 1) / 2 % kept, 0);
     }
 
-    /// A commentary that had a section for each verse.
+    /// A commentary that had a section for each verse has one for four of them, and then for three.
     void notesGoToTheVersesThatArePrintedTogether()
     {
-        constexpr int verses = 24, together = 4;
-        std::array<std::string, verses> titles, texts;
-        Text single{{0}}, ranges{{0}};
-        std::deque<std::string> joined;
-        for (int verse = 0; verse < verses; ++verse) {
-            titles[verse] = "Col 1:" + std::to_string(verse + 1);
-            for (int i = 0; i < 40; ++i)
-                texts[verse] += "word" + std::to_string(97 * verse + i) + ' ';
-            single.push_back({0, texts[verse].c_str(), titles[verse].c_str(), 1});
-            if (verse % together == 0)
-                joined.emplace_back();
-            joined.back() += texts[verse];
-            if (verse % together == together - 1)
-                ranges.push_back({0, joined.back().c_str(), titles[verse - together + 1].c_str(), 1});
+        constexpr int verses = 24;
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        for (int verse = 1; verse <= verses; verse += 5) {
+            CLMNote note({joel, verse}, std::to_string(verse));
+            QVERIFY(store.UpdateNote(note));
         }
-        const lm::SameSections found = lm::findSections(lm::readOutline(Printing(single, ebcCommentaries)),
-                                                        lm::readOutline(Printing(ranges, ebcCommentaries)));
-        for (int verse = 0; verse < verses; ++verse) {
-            const auto same = found.same.find(verse + 1), whole = found.joined.find(verse + 1);
-            QVERIFY(same != found.same.end() || whole != found.joined.end());
-            QCOMPARE(same != found.same.end() ? same->second : whole->second, verse / together + 1);
+        std::deque<std::string> texts;
+        for (const int together : {1, 4, 3}) {
+            Text book{{0}};
+            for (int first = 0; first < verses; first += together) {
+                std::string text;
+                for (int verse = first; verse < first + together; ++verse)
+                    for (int i = 0; i < 20 + verse * 7 % 5 * 8; ++i)
+                        text += "word" + std::to_string(10000 + verse * 100 + i) + ' ';
+                texts.push_back(text);
+                texts.push_back("Col 1:" + std::to_string(first + 1));
+                book.push_back({0, texts.end()[-2].c_str(), texts.back().c_str(), 1});
+            }
+            follow(store, Printing(book, ebcCommentaries), std::to_string(together));
+            const std::vector<CLMNote> notes = store.GetNotesInRange(joel, 0, verses);
+            QCOMPARE(notes.size(), 5u);
+            for (const CLMNote& note : notes)
+                QCOMPARE((std::stoi(note.GetText()) - 1) / together + 1, note.GetSectionKey());
         }
     }
 
