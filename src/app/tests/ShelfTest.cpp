@@ -369,6 +369,7 @@ void ShelfTest::rescan()
     if (QTest::currentTestFailed())
         return;
     check(found);
+    m_told.removeIf([](const QString& text) { return text.startsWith("You have removed"); }); // and wants them back
     const QString told = m_told.join(u'\n');
     int damaged = 0;
     for (const auto& [path, printing] : found) {
