@@ -82,7 +82,7 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
     for (const QString& folder : {place.path(), QFileInfo(place.path()).path()})
         if (place.isFile() && found.numbers.isEmpty())
             found.numbers = findFile(folder, ours.GetLibraryFile());
-    if (found.numbers.isEmpty() && !found.userData.isEmpty() && !findOwnBooks(place.path()).isEmpty())
+    if (place.isFile() && found.numbers.isEmpty() && !found.userData.isEmpty() && !findOwnBooks(place.path()).isEmpty())
         found.numbers = place.path(); // somebody sends his notes on a book with the book
     if (problem.isEmpty() && found.isEmpty() && place.isDir() && hasBooks(path))
         problem = tr("Copy these books into %1, and choose \"Re-scan library folder\" in the menu of \"Bibles\".")

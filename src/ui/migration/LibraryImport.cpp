@@ -179,7 +179,7 @@ public:
         };
         const BookPtr same = find(comparison(book, file));
         return same || book.CATEGORY != ebcUserBooks ? same : find([&](const _sBook& other) {
-            return !m_come.contains(other.BOOKID) && isEarlierState(file, other.LOCATION);
+            return !m_come.contains(other.BOOKID) && isOneWork(book, other) && isEarlierState(file, other.LOCATION);
         });
     }
 
@@ -191,12 +191,9 @@ public:
         if (file.isEmpty())
             return nullptr;
         for (const BookPtr& here : m_library.FindBooksByCategory(ebcUserBooks)) {
-            if (!isThere(*here) || m_come.contains(here->BOOKID))
+            if (!isThere(*here) || m_come.contains(here->BOOKID) || !isOneWork(book, *here))
                 continue;
-            if (!isEarlierState(here->LOCATION, file))
-                continue;
-            const QString state = fingerprintOf(here->LOCATION);
-            if (!state.isEmpty() && (state == originOf(here->LOCATION) || state == originOf(file))) {
+            if (isEarlierState(here->LOCATION, file) && isUntouched(here->LOCATION, file)) {
                 m_come.insert(here->BOOKID);
                 return here;
             }
@@ -205,8 +202,8 @@ public:
     }
 
     /// What the book says there comes in the place of its earlier state, which may be open. Its links lead to the
-    /// numbers that books have here.
-    void renew(const _sBook& here, const _sBook& book, const std::map<std::int32_t, std::int32_t>& numbers) const
+    /// numbers that books have here. False when somebody has written in that meanwhile.
+    bool renew(const _sBook& here, const _sBook& book, const std::map<std::int32_t, std::int32_t>& numbers) const
     {
         const QTemporaryDir folder;
         const QString copy = LMUserBook::CSummaryInfo(folder.path()).GetDatabasePath();
@@ -214,8 +211,11 @@ public:
         if (!copyDatabase(file, copy))
             throw FileError(file, tr("it can't be read, or there is no room for a copy"));
         LMUserBook::RenumberLinks(copy, numbers);
+        if (!isUntouched(here.LOCATION, file))
+            return false;
         LMUserBook::ReplaceText(here.LOCATION, copy);
         LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy));
+        return true;
     }
 
     /// Another book has its number here.
@@ -250,8 +250,8 @@ public:
         // Whoever wrote on in both places has to know which is which.
         if (!present && isNumberedByLot(book) && m_library.FindBook(book.TITLE)) {
             if (book.CATEGORY == ebcUserBooks)
-                book.TITLE = tr("%1 (imported %2)")
-                                 .arg(book.TITLE, QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
+                book.TITLE =
+                    copyName().arg(book.TITLE, QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
             book.TITLE = m_library.FreeTitle(book.TITLE);
         }
         const bool isNewEdition = present && isRenewed(*present, book);
@@ -349,6 +349,25 @@ private:
                    (QFileInfo(present).size() == QFileInfo(file).size() && readFile(present) == readFile(file));
         };
     }
+
+    /// Else one was begun as a copy of the other, such as the order of the next service.
+    static bool isOneWork(const _sBook& one, const _sBook& other)
+    {
+        const auto nameOf = [](const _sBook& book) {
+            const QString copy = copyName().arg(QString(), QStringLiteral("|")).section(u'|', 0, 0);
+            return book.TITLE.section(copy, 0, 0);
+        };
+        return one.BOOKID == other.BOOKID || nameOf(one) == nameOf(other);
+    }
+
+    /// Nobody has written here since the book came, or since the other one went from here.
+    static bool isUntouched(const QString& here, const QString& there)
+    {
+        const QString state = fingerprintOf(here);
+        return !state.isEmpty() && (state == originOf(here) || state == originOf(there));
+    }
+
+    static QString copyName() { return tr("%1 (imported %2)"); }
 
     static QString originOf(const QString& ownBook)
     {
@@ -584,12 +603,20 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                                     .arg(QString::number(missing.size()), paths.GetBooksFolder()));
         part.problems.insert(part.problems.end(), missing.begin(), missing.end());
     }
+    std::vector<std::int32_t> stale;
     for (const auto& [here, book] : renewed) {
         try {
-            import.renew(here, book, part.numbers);
-            part.came.push_back(here.TITLE);
+            QString title = here.TITLE;
+            if (!import.renew(here, book, part.numbers)) {
+                ownBooks.push_back(import.add(book, [&] { return progress.OnProgress(100, book.TITLE); }));
+                part.numbers[book.BOOKID] = ownBooks.back().BOOKID;
+                title = ownBooks.back().TITLE;
+            }
+            if (std::ranges::find(part.came, title) == part.came.end()) // it may have been brought back before
+                part.came.push_back(title);
         } catch (const std::exception& error) {
             fail(here.TITLE, error);
+            stale.push_back(book.BOOKID);
         }
     }
     const bool isRenumbered =
@@ -602,6 +629,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             fail(book.TITLE, error);
         }
     }
+    for (const std::int32_t number : stale) // notes on its new items would stand at those that are written here next
+        part.numbers.erase(number);
     return part;
 }
 
@@ -616,10 +645,10 @@ std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, C
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     for (const BookPtr& book : old.GetBooks()) {
         const BookPtr same = import.findSame(*book);
-        if (!same && QFileInfo(catalogue).isDir()) // notes find its items in the state that is here
+        // Notes find its items in the state that is here, or wait for them: their keys may be given to others.
+        if (!same && (QFileInfo(catalogue).isDir() || import.findEarlierState(*book)))
             continue;
-        const BookPtr here = same ? same : import.findEarlierState(*book);
-        numbers[book->BOOKID] = here ? here->BOOKID : import.isTaken(*book) ? import.newNumber(*book) : book->BOOKID;
+        numbers[book->BOOKID] = same ? same->BOOKID : import.isTaken(*book) ? import.newNumber(*book) : book->BOOKID;
     }
     return numbers;
 }

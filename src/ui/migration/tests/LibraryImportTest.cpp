@@ -409,6 +409,64 @@ private slots:
         QCOMPARE(import().came.size(), 0u);
     }
 
+    /// One order of service is begun as a copy of another.
+    void aBookBegunAsACopyIsAnother()
+    {
+        const auto import = [this](const char* name, int number, const char* text) {
+            LMUserBook::CSummaryInfo header = makeOwnBook(path(name), text);
+            header.SetBookId(lm::BookId(number));
+            header.SetBookName(name);
+            return lm::importLibrary(path(name), *m_library, *m_factory, {}, m_all).came;
+        };
+        QCOMPARE(import("Order", 0xFF0010, "Song, prayer"), std::vector<QString>{"Order"});
+        QCOMPARE(import("Service 5 July", 0xFF0011, "Song, prayer, Mark 1"), std::vector<QString>{"Service 5 July"});
+        QCOMPARE(import("Blank order", 0xFF0012, "Song"), std::vector<QString>{"Blank order"});
+        QCOMPARE(textOf(m_library->FindBook(0xFF0010)->LOCATION), "Song, prayer");
+    }
+
+    /// Notes on her new items would stand at those that are written here next.
+    void notesKnowNoBookOfWhichOnlyAnEarlierStateIsHere()
+    {
+        const auto write = [this](const char* text) {
+            const QString file = path("disk/shared/books/own/KD4.udf");
+            LMUserBook::CLMUserBookManager(file).SetSectionData(1, text);
+        };
+        const auto numbers = [this] {
+            return lm::findBookNumbers(path("disk/shared/lib.db3"), *m_library, *m_factory, CLMAppPaths());
+        };
+        CLibrary old;
+        old.Open(path("disk/shared/lib.db3"));
+        const QString file = makeOwnBook(path("disk/shared/books/own"), "Sunday").GetDatabasePath();
+        QVERIFY(old.AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", file, "", 0, ebcUserBooks}));
+        old.Close();
+        import();
+        QVERIFY(numbers().contains(0xFF0010));
+        write("Sunday, late");
+        QVERIFY(!numbers().contains(0xFF0010));
+
+        // While other books come, somebody writes here.
+        struct Writer : Progress {
+            using Progress::Progress;
+            bool OnProgress(float, const QString& book) override
+            {
+                if (book == "Later")
+                    LMUserBook::CLMUserBookManager(here).SetSectionData(1, "Sunday noon");
+                return true;
+            }
+            QString here;
+        };
+        old.Open(path("disk/shared/lib.db3"));
+        QVERIFY(old.AddBook({0, lm::BookId(4715), 0, "Later", "https://example.org/later", "", 0, ebcBibles}));
+        old.Close();
+        Writer writer(0);
+        writer.here = m_library->FindBook(0xFF0010)->LOCATION;
+        const lm::ImportPart part =
+            lm::importLibrary(path("disk/shared/lib.db3"), *m_library, *m_factory, {}, writer);
+        QCOMPARE(part.came, (std::vector<QString>{"Later", importedSermons()}));
+        QCOMPARE(textOf(writer.here), "Sunday noon");
+        QCOMPARE(textOf(m_library->FindBook(part.numbers.at(0xFF0010))->LOCATION), "Sunday, late");
+    }
+
     /// Else nobody knows which is whose.
     void anOwnBookWhoseNameIsTakenGetsAnother()
     {
