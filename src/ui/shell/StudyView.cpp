@@ -93,11 +93,15 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
     document.SetSyncEnabled(entry.m_bSyncable);
 }
 
-bool isLeftForToday(const CLMStudyViewEntry& entry, QDate day)
+/// One that the reader has saved by name has the places for which he saved it, and today's page only for that of the day.
+bool isLeftForToday(const CLMStudyViewEntry& entry, QDate day, bool isSavedByName)
 {
     const auto place = ParseBookLocationUrl(entry.m_strURL);
     const CLMBookPtr book = place ? LM::services().m_bookCache->GetBook(place->GetBookId()) : nullptr;
-    return book && lm::isLeftForToday(*book, place->GetSection(), day);
+    if (!book || !lm::isLeftForToday(*book, place->GetSection(), day))
+        return false;
+    const QDate shown = book->GetStructure()->GetReference(place->GetSection())->GetDate();
+    return !isSavedByName || (shown.month() == day.month() && shown.day() == day.day());
 }
 
 /// Since the window was closed, the book may have got a new edition, in which another section has its key and title.
@@ -209,11 +213,12 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
         return std::tuple(entry.m_cWorkSpaceInfo.m_lWorkspaceIndex, entry.m_cWorkSpaceInfo.m_lWorkspaceTabIndex);
     });
     const QDate day = m_day ? QDate::fromJulianDay(m_day) : QDate::currentDate();
+    const bool isSavedByName = m_strEntryName != CLMStudyView().m_strEntryName;
     for (CLMStudyViewEntry& entry : entries) {
         followNewPrinting(entry);
         if (!hasReadingPlace(entry))
             entry.m_strReadingPlace.clear();
-        if (day != QDate::currentDate() && isLeftForToday(entry, day))
+        if (day != QDate::currentDate() && isLeftForToday(entry, day, isSavedByName))
             entry.m_strURL = entry.m_strReadingPlace = {}; // it opens at today's
     }
     int group = -1;

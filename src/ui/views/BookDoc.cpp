@@ -82,13 +82,22 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     });
 }
 
-/// What is being written stays in sight, and is still of the day before.
+static bool isWithin(const CLMBookStructure& structure, std::int32_t page, std::int32_t key)
+{
+    return key == page || std::ranges::any_of(structure.GetChildKeys(page), [&](const CLMBookStructure::Child& child) {
+               return isWithin(structure, child.key, key);
+           });
+}
+
+/// What is being written stays in sight, and is still of the day before, unless he has gone to the new one himself.
 void CLMBookDoc::BeginDay(QDate today)
 {
     const std::optional<std::int32_t> section = FindDay(today);
     if (!section)
         return;
     m_placeLeft.reset();
+    if (isWithin(*GetBook()->GetStructure(), *section, m_view->GetSection()))
+        return;
     if (!IsBeingWritten())
         return m_view->GoToSection(*section);
     m_missedPlace = std::make_shared<CLMBookLocation>(*GetBookId(), *section);

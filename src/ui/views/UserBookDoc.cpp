@@ -268,6 +268,8 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     const BCV verse = place ? place->GetReference()->GetRange().start : parallel ? parallel->GetBCV() : BCV();
     if (force || !IsAbout(verse))
         CLMBookDoc::OnSync(location, force);
+    else
+        GetWindow()->OfferPlace({}); // they have come back
     if (place || parallel)
         m_contents->SetVerse(verse);
 }

@@ -498,6 +498,15 @@ private slots:
         emit lm::NewDay::watch().begun(today.addDays(-1), today);
         QCOMPARE(shown(), today);
 
+        // It does in a study view that he has saved by name.
+        lookUp();
+        const QDate lookedUp = shown();
+        CLMStudyView saved("april.studyview", "April");
+        saved.Capture(*m_program);
+        saved.m_day -= 1;
+        QVERIFY(saved.Apply(*m_program, problems));
+        QCOMPARE(shown(), lookedUp);
+
         for (const char* const typed : {"24.12.2009", "24. 12. 09", "12/24/2009", "12/24 2009"}) {
             document->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(today)));
             QVERIFY2(QuickFind(typed), typed);

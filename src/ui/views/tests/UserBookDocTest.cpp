@@ -670,6 +670,19 @@ private slots:
         QCOMPARE(LMUserBook::KindOf(chapter), LMUserBook::ItemKind::Subtopic);
         QCOMPARE(followTo(BCV(43, 3, 16)), m_sixteen);
         QCOMPARE(followTo(BCV(43, 3, 20)), chapter); // it would be the next one's
+
+        // What leads to the others isn't offered any more when they have come back.
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        const auto buttons = m_window->GetMainView()->findChildren<QPushButton*>();
+        const auto isOffered = [&] {
+            return std::ranges::any_of(
+                buttons, [](const auto* b) { return b->text().startsWith("Go to ") && !b->parentWidget()->isHidden(); });
+        };
+        QCOMPARE(followTo(BCV(43, 4, 1)), m_sixteen);
+        QVERIFY(isOffered());
+        followTo(BCV(43, 3, 16));
+        QVERIFY(!isOffered());
     }
 
     void whatIsWrittenAtMidnightStays()
@@ -695,6 +708,12 @@ private slots:
         QVERIFY(offer != buttons.end() && !(*offer)->isHidden());
         (*offer)->click();
         QCOMPARE(page->GetSection(), keyOf(today));
+
+        // Who has begun an entry of the new day is there already.
+        const std::int32_t early = structure->AddItem(keyOf(today), "Early", {});
+        diary->GoToSection(early);
+        emit lm::NewDay::watch().begun(today.addDays(-1), today);
+        QCOMPARE(page->GetSection(), early);
     }
 
     void whoLooksForAVerseIsLedToABible()
