@@ -590,15 +590,27 @@ function linkTypedReference(lineEnd = "") {
 /** "Song of Solomon 2:1" and what finishes it, with one letter more: a line that begins with "1. John" may be a list's. */
 const writtenVerse = /(^|[^])([1-4]\.?\s?)?\p{Lu}\p{L}*\.?(\s((of|the|de|los)\s)*\p{Lu}\p{L}*\.?){0,3}\s?\d[\d\s:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]\s?$/u;
 
-/** What would be links in that text if it were typed. */
+/** What stands there belongs to the address, such as "ROM.8.28". */
+const webAddress = /(:\/\/|\bwww\.|\.[a-z]{2,}\/)\S+/g;
+
+const hide = letters => "|".repeat(letters.length);
+
+const mostPastedQuestions = 500; // each takes the program a moment
+
+/** What in that text looks like a reference and is one. */
 function* findReferences(text) {
     const behindVerse = /(?<=\d[:.,]\s?\d+\p{L}{0,2}([-–]\d+\p{L}{0,2})?)[^\p{L}\p{N}]/gu;
-    const line = `${text}\n`;
+    const line = `${text}\n`.replace(webAddress, hide);
     let start = 0;
+    let questions = 0;
     for (const { index } of line.matchAll(behindVerse)) {
         for (const end of [index + 1, index + 2]) { // some are finished by the blank behind a comma
             const written = line.slice(Math.max(start, index - longestReference), end).match(writtenVerse)?.[0];
-            const found = written && finishedVerse.test(written) && external.LinkReferenceAtCaret(written);
+            if (!written || !finishedVerse.test(written))
+                continue;
+            if (++questions > mostPastedQuestions)
+                return;
+            const found = external.LinkReferenceAtCaret(written);
             if (!found?.isVerse)
                 continue;
             const before = end - written.length;
@@ -609,19 +621,44 @@ function* findReferences(text) {
     }
 }
 
-const mostPastedLinks = 300; // each takes the program a moment
+/** The letters of the line before a place, or behind it. */
+function getLineBeside(text, place, step) {
+    let letters = "";
+    let [node, at] = text.data ? findLetter(text, step < 0 ? place : place - 1, step) : [];
+    while (node && letters.length < longestReference) {
+        letters = step < 0 ? node.data[at] + letters : letters + node.data[at];
+        [node, at] = findLetter(node, at, step);
+    }
+    return letters;
+}
 
-/** References in pasted text become links, as typed ones do. */
+/**
+ * References in pasted text become links, as typed ones do. Where others are made of them by the words beside them, such as
+ * "1 John 4:8", they stay as they are.
+ */
 function linkReferences(page) {
-    const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
-    const found = [];
-    while (texts.nextNode() && found.length < mostPastedLinks)
-        if (!texts.currentNode.parentElement.closest("a"))
-            for (const reference of findReferences(texts.currentNode.data))
-                if (found.push({ node: texts.currentNode, ...reference }) === mostPastedLinks)
-                    break;
-    for (const { node, start, end, url } of found.reverse()) {
-        const words = node.splitText(start);
+    const { startContainer, startOffset, endContainer, endOffset } = document.getSelection().getRangeAt(0);
+    const nodes = page.createTreeWalker(page.body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+    const texts = [];
+    let all = getLineBeside(startContainer, startOffset, -1);
+    let block = null;
+    while (nodes.nextNode()) {
+        const node = nodes.currentNode;
+        const around = node.parentElement.closest("p, div, h1, h2, h3, h4, h5, h6, li, dt, dd, td, th, blockquote, pre, center, body");
+        if (/^(BR|IMG)$/.test(node.nodeName) || (texts.length > 0 && around !== block))
+            all += "\n|\n";
+        block = around;
+        if (node.nodeType !== Node.TEXT_NODE)
+            continue;
+        texts.push({ node, first: all.length });
+        all += node.parentElement.closest("a") ? hide(node.data) : node.data;
+    }
+    all += getLineBeside(endContainer, endOffset, 1);
+    for (const { start, end, url } of [...findReferences(all)].reverse()) {
+        const { node, first } = texts.findLast(text => text.first <= start) ?? {};
+        if (!node || end > first + node.length)
+            continue;
+        const words = node.splitText(start - first);
         words.splitText(end - start);
         const link = page.createElement("a");
         link.href = url;
@@ -1015,7 +1052,7 @@ function cleanHtml(html) {
             line.outerHTML = "<div><br></div>";
     if (!page.body.querySelector("p, div, h1, h2, h3, h4, h5, h6, li, table, pre")) // some words of a line
         keepOuterBlanks(page.body);
-    return page.body.innerHTML.replaceAll("<!---->", "").trim();
+    return page.body.innerHTML.replaceAll("<!---->", "").replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, ""); // a tab's gap stays
 }
 
 // The engine's time grows with the square of what it inserts.
@@ -1536,7 +1573,7 @@ editedText.addEventListener("input", event => {
     }
     if (event.inputType === "insertFromPaste")
         goBehindPasted();
-    if (!/^(delete|history)/.test(event.inputType))
+    if (!/^(delete|historyUndo)/.test(event.inputType))
         loosenBlanks();
     if (/^(delete|insertFromDrop|historyRedo)/.test(event.inputType)) // lines may have been joined
         forgetSizes();

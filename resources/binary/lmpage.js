@@ -962,6 +962,8 @@ function getPlaceText() {
     return `${document.title}${signs}: ${number}${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 
+let lastHeardBlock = null; // the last paragraph of what the reader has gone on to
+
 /** Where a key leads in a text that is no Bible: to another heading or verse, else another paragraph. Answers what it says. */
 function stepInReading(key) {
     const text = getTextElement();
@@ -999,6 +1001,7 @@ function stepInReading(key) {
         heard.setEndBefore(stops[next + 1]);
     else
         heard.setEndAfter(text.lastChild);
+    lastHeardBlock = paragraphs.findLast(block => heard.comparePoint(block, block.childNodes.length) === 0);
     return getNumber(destination) + getRangeText(heard);
 }
 
@@ -1016,8 +1019,8 @@ function goOnInText(key) {
     heardText = stepInReading(key);
     if (!heardText)
         return false;
-    if (isOwnText) { // what he types next belongs there
-        document.getSelection().selectAllChildren(destination);
+    if (isOwnText) { // what he types next goes on from there
+        document.getSelection().selectAllChildren(lastHeardBlock ?? destination);
         document.getSelection().collapseToEnd();
     } else {
         external.FireSelectionChange();

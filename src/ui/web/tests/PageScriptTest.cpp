@@ -720,6 +720,10 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
     QCOMPARE(hear("ArrowUp", "beginReading('', true);"), "Peace");
     evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, ' and')");
     QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().simplified(), "Joy Peace and Love");
+    QVERIFY(show("<h2>Joy</h2><p>Peace</p><h2>Love</h2><p>Hope</p>"));
+    QCOMPARE(hear("Home", "describePage('Mine', 'en'); beginReading('', true);"), "Joy Peace");
+    evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, ' and')");
+    QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().simplified(), "Joy Peace and Love Hope");
 
     QVERIFY(show("<table class='parallel bookView'><tr><td><h4>KJV</h4></td></tr><tr><td>Joy</td></tr>"
                  "<tr id='wanted'><td>Peace</td></tr><tr><td>Love</td></tr></table>"));

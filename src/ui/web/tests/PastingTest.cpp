@@ -186,6 +186,14 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
     QTest::newRow("with looks") << line << "<b>See John 3:16</b> and"
                                 << "<b>See " + john + "</b> and";
     QTest::newRow("a link already") << line << other << other;
+    QTest::newRow("of another book by what stands before it") << "<p>See 1%1 here</p>" << " John 3:16"
+                                                              << " John 3:16";
+    QTest::newRow("of another verse by what stands behind it") << "<p>Peace%1-6 here</p>" << " John 3:1"
+                                                               << " John 3:1";
+    QTest::newRow("of another book by bold words") << line << "<b>See 1</b> John 3:16, John 3:16"
+                                                   << "<b>See 1</b> John 3:16, " + john;
+    QTest::newRow("in an address") << line << " at x.org/1/John.3.16.NIV" << " at x.org/1/John.3.16.NIV";
+    QTest::newRow("behind a tab") << line << "\tJohn" << QString(QChar(0x2003)) + "John";
 }
 
 void PastingTest::referencesBecomeLinksAsIfTheyWereTyped()
@@ -194,7 +202,7 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped()
     QFETCH(QString, html);
     QFETCH(QString, shown);
     m_view->m_findReference = [](const QString& typed) -> std::optional<lm::TypedReference> {
-        const auto found = QRegularExpression("(John|Psalm) \\d+:\\d+(-\\d+)?(?=\\W*$)").match(typed);
+        const auto found = QRegularExpression("(1\\W)?(John|Psalm)[ .]\\d+[:.]\\d+(-\\d+)?(?=\\W*$)").match(typed);
         if (!found.hasMatch())
             return {};
         return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()), "lm://x"};
@@ -394,6 +402,11 @@ void PastingTest::linesMayBreakAtEachBlankThatIsTyped()
     QCOMPARE(html(), "<p>10&nbsp;km is created and plain<b> bold</b> end</p>");
     write(" ");
     paste("<i>new</i>", "new");
+    const QString pasted = html();
+    m_editing->Execute("undo");
+    m_editing->Execute("redo");
+    QVERIFY(settle());
+    QCOMPARE(html(), pasted);
     m_editing->Execute("undo");
     write("last");
     QCOMPARE(html(), "<p>10&nbsp;km is created and plain<b> bold</b> end last</p>");
