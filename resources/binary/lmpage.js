@@ -1477,8 +1477,9 @@ if (document.body.className === "simple") {
         findDestination(decodeURIComponent(location.hash.slice(1)));
         goToMark();
         watchDestination();
-        // The engine goes to names only, and first to where a page was that is loaded again.
+        // The engine goes to names only, and first to where a page was that is loaded again. The reader may have gone on.
+        const wanted = destination;
         if (!location.hash)
-            setTimeout(() => window.scrollY || scrollToAnchor(""));
+            setTimeout(() => window.scrollY || destination !== wanted || scrollToAnchor(""));
     });
 }

@@ -566,19 +566,11 @@ function sidebarclicked(event) {
 
 /** The same for the verse in which the reader has clicked last. */
 function bookmarkClickedVerse(name) {
-    const [readersVerse, verse] = [last, findAnchor(name)];
-    if (isBible() && verse >= 0 && !g_NOBOOKMARKS) {
-        addBookmark(1, verse);
-        external.VerseClicked(name); // there he may write next
+    const verse = findAnchor(name);
+    if (verse < 0 || g_NOBOOKMARKS)
         return;
-    }
-    if (verse >= 0 && verse !== last)
-        moveMarker(verse);
-    sidebarclicked();
-    if (readersVerse < 0 || readersVerse === last)
-        return;
-    moveMarker(readersVerse);
-    external.VerseClicked(name); // and there he may write next
+    addBookmark(1, verse);
+    external.VerseClicked(name); // there he may write next
 }
 
 function RemoveBookmarkSideBar(ribbon) {
