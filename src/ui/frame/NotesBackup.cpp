@@ -15,6 +15,7 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/OwnBookNotes.h"
 #include "userdata/PlanDatabase.h"
+#include "web/WrittenText.h"
 
 #include <QDir>
 #include <QFileDialog>
@@ -158,7 +159,9 @@ void backUpNotes(MainWindow& window)
     WriteUserArchiveEntry(entryName(begunBackup), backup.toStdString());
     if (!begun.isEmpty())
         removeUnfinished(begun);
+    std::vector<WrittenTextPtr> unstored;
     const QString problem = withWaitCursor([&] {
+        unstored = WrittenText::StoreAll();
         describeOwnBooks();
         return backUpUserData(userData, backup);
     });
@@ -168,6 +171,16 @@ void backUpNotes(MainWindow& window)
         return;
     }
     WriteUserArchiveEntry(entryName(lastBackup), backup.toStdString());
+    if (!unstored.empty()) {
+        QStringList places;
+        for (const WrittenTextPtr& text : unstored)
+            places += text->GetTitle();
+        ShowMessageTaskDialog(&window,
+                              MainWindow::tr("What you wrote there isn't stored yet: %1. %2")
+                                  .arg(places.join(QStringLiteral(", ")), unstored.front()->GetProblem()),
+                              MainWindow::tr("The backup lacks what you wrote last"), OkButton, TaskIcon::warning);
+        return;
+    }
     sayInStatusBar(window, MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup));
 }
 

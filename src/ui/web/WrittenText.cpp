@@ -99,6 +99,15 @@ std::vector<WrittenTextPtr> WrittenText::GetWaiting()
     return found;
 }
 
+std::vector<WrittenTextPtr> WrittenText::StoreAll()
+{
+    std::vector<WrittenTextPtr> open;
+    for (const auto& [name, text] : openTexts())
+        open.push_back(text.lock());
+    std::erase_if(open, [](const WrittenTextPtr& text) { return !text || text->Store(); });
+    return open;
+}
+
 WrittenText::WrittenText()
     : WrittenText(Place())
 {

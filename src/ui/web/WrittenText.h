@@ -37,6 +37,8 @@ public:
     static void Await(std::shared_ptr<WrittenText> text);
     /// Those that wait, and are in no page.
     static std::vector<std::shared_ptr<WrittenText>> GetWaiting();
+    /// Tries to store whatever isn't stored yet, also what is being written; returns what can't be.
+    static std::vector<std::shared_ptr<WrittenText>> StoreAll();
     /// The page's own, which has no place, and is null until the page tells it.
     WrittenText();
     explicit WrittenText(Place place);

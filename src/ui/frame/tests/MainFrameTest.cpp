@@ -22,6 +22,7 @@
 #include "userdata/AnnotationStore.h"
 #include "views/PageDocument.h"
 #include "web/WebScheme.h"
+#include "web/WrittenText.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -404,6 +405,23 @@ private slots:
         answerDialogs({choose(backup)});
         m_frame->commands().run(backupNotesCommand);
         QVERIFY(QFile::exists(backup + ".db3"));
+        {
+            const WrittenTextPtr note =
+                WrittenText::Open({.name = "unstored",
+                                   .title = "Ps 50:1",
+                                   .read = [] { return QString(); },
+                                   .keep = [](auto&&...) { return QString("The disk is full."); }});
+            int version = note->GetVersion();
+            note->Change(version, {}, "Words");
+            QString told;
+            answerDialogs({choose(backup + "2"), [&told](QDialog& dialog) {
+                               for (const QLabel* const label : dialog.findChildren<QLabel*>())
+                                   told += label->text();
+                               dialog.done(idOk);
+                           }});
+            m_frame->commands().run(backupNotesCommand);
+            QVERIFY2(told.contains("Ps 50:1. The disk is full."), qPrintable(told));
+        }
         // One that fails isn't where the next begins.
         QString begins;
         const auto look = [&begins](QDialog& dialog) {
