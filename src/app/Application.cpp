@@ -120,7 +120,7 @@ CLMApp::~CLMApp()
 
 int CLMApp::Run(CSingleInstance& instance, const QStringList& arguments, Mode mode)
 {
-    const QString folders = CLMGlobalObjects::Instance().m_paths.GetProblem();
+    const QString folders = lm::findFolderProblem(CLMGlobalObjects::Instance().m_paths);
     if (const QString problem = folders.isEmpty() ? instance.GetProblem() : folders; !problem.isEmpty()) {
         lm::applyTheme(lm::Theme::blue);
         ShowMessageTaskDialog(nullptr, problem, {}, OkButton, lm::TaskIcon::error);

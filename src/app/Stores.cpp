@@ -295,8 +295,9 @@ bool waitForLibrary(const CLMAppPaths& paths)
         question.setIcon(TaskIcon::warning);
         question.addCommandLink(QObject::tr("Try again"), QObject::tr("The drive is connected now."), idRetry, true);
         question.addCommandLink(QObject::tr("Begin without the library"),
-                                QObject::tr("You can read your notes. The next start looks for it again."), idCancel,
-                                false);
+                                QObject::tr("You can read your notes, but add no books. The next start looks for it "
+                                            "again."),
+                                idCancel, false);
         question.addCommandLink(QObject::tr("Begin a new library"),
                                 QObject::tr("The old one won't come back, or you don't need it."), idYes, false);
         if (const int choice = question.exec(); choice != idRetry)
@@ -339,6 +340,9 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     scanner.RestoreHeaders();
     if (!isReadOnly())
         problems += scanner.AddNewBooks().problems;
+    if (!isWanted) // what is made now would lie where the drive covers it later, and be taken for the library
+        library.RefuseChanges(QObject::tr("Your library isn't there, so nothing can be added or changed in it. Connect "
+                                          "its drive, then start the program again."));
     problems.removeAll(QString());
     return problems;
 }
@@ -357,6 +361,14 @@ bool waitForUserData(const QString& file)
 }
 
 } // namespace
+
+QString findFolderProblem(const CLMAppPaths& paths)
+{
+    // The place of a drive may go with it, and only the system can make it again.
+    const bool isAsked =
+        !paths.GetProblem().isEmpty() && QFileInfo(paths.GetDataFolder()).isWritable() && isLibraryAway(paths);
+    return isAsked ? QString() : paths.GetProblem();
+}
 
 QStringList openLibrary(Notices& notices)
 {

@@ -1,6 +1,7 @@
 #include "app/Application.h"
 #include "app/Registration.h"
 #include "app/SingleInstance.h"
+#include "app/Stores.h"
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
 #include "web/WebScheme.h"
@@ -99,9 +100,10 @@ std::optional<int> runWithoutWindow(int argc, char** argv, CSingleInstance& inst
     if (arguments.contains(unregisterSwitch))
         return changeRegistration(lm::unregisterServer);
     const CLMAppPaths paths;
-    if (paths.GetProblem().isEmpty() && !instance.Create(paths.GetDataFolder(), readArguments()))
+    const bool canBegin = lm::findFolderProblem(paths).isEmpty();
+    if (canBegin && !instance.Create(paths.GetDataFolder(), readArguments()))
         return EXIT_SUCCESS;
-    if (paths.GetProblem().isEmpty())
+    if (canBegin)
         changeRegistration(lm::registerServer);
     return {};
 }

@@ -9,6 +9,7 @@
 #include "books/parallel/ParallelBookFile.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "core/UserArchive.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
 #include "locations/Versification.h"
@@ -114,8 +115,20 @@ void StoresTest::aLibraryThatIsntThereIsWaitedFor()
 
     answer([](QDialog& question) { question.reject(); });
     lm::openLibrary(m_notices);
+    QVERIFY2(LM::services().m_library->AddFolder("Mine", 0) == 0, "it wouldn't be kept");
     CLMGlobalObjects::Release();
     QVERIFY2(!QFile::exists(m_catalogue), "it would hide behind the old one");
+
+    // Where the drive isn't there, its place can't be made.
+    const QString drive = m_home->filePath("drive"), file = drive + "/lib.db3";
+    lm::writeFile(drive, "");
+    qputenv("LANTERNIST_SHARED", drive.toUtf8());
+    QVERIFY(!lm::findFolderProblem(CLMAppPaths()).isEmpty());
+    const std::string entry = (CLMAppPaths::GetSettingsFolder() + "/library.place").toStdString();
+    WriteUserArchiveEntry(entry, file.toStdString());
+    QCOMPARE(lm::findFolderProblem(CLMAppPaths()), QString());
+    WriteUserArchiveEntry(entry, m_catalogue.toStdString());
+    qputenv("LANTERNIST_SHARED", m_home->path().toUtf8());
 
     answer([&](QDialog& question) {
         QVERIFY(QDir(books).removeRecursively());

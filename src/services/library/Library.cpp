@@ -132,6 +132,10 @@ template <typename Operation, typename Result>
 Result CLibrary::change(Operation&& operation)
 {
     const std::lock_guard lock(m_mutex);
+    if (!m_refusal.isEmpty()) {
+        emit failed(m_refusal);
+        return {};
+    }
     try {
         // Whoever was told that it can't be written may have seen to that.
         if (m_state == State::readOnly && lm::canWriteDatabase(m_fileName) &&
@@ -195,6 +199,7 @@ CLibrary::State CLibrary::Open(const QString& path)
     const std::lock_guard lock(m_mutex);
     Close();
     m_fileName = path;
+    m_refusal.clear();
     m_state = connect(path);
     if (m_state != State::created && m_state != State::opened && m_state != State::readOnly) {
         m_connection.close();

@@ -66,6 +66,9 @@ public:
     /// with the name that the damaged one is kept under; empty when that can't be done.
     static QString Rescue(const QString& path);
     State state() const { return m_state; }
+    /// It only stands for one that isn't there now. Until it is opened anew, whoever would change it is told why not.
+    void RefuseChanges(const QString& why) { m_refusal = why; }
+    const QString& GetRefusal() const { return m_refusal; }
     /// What keeps the library from being used as it should and what to do about it, for the user; empty when all is
     /// well.
     QString GetProblem() const;
@@ -174,6 +177,7 @@ private:
     sqlite3x::sqlite3_connection m_connection;
     QString m_fileName;
     State m_state = State::closed;
+    QString m_refusal;
     int m_othersVersion = 0; ///< changes when another program writes
 };
 

@@ -250,8 +250,7 @@ public:
         // Whoever wrote on in both places has to know which is which.
         if (!present && isNumberedByLot(book) && m_library.FindBook(book.TITLE)) {
             if (book.CATEGORY == ebcUserBooks)
-                book.TITLE =
-                    copyName().arg(book.TITLE, QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
+                book.TITLE = copyName().arg(book.TITLE, QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
             book.TITLE = m_library.FreeTitle(book.TITLE);
         }
         const bool isNewEdition = present && isRenewed(*present, book);
@@ -543,7 +542,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     ImportPart part{tr("Books")};
     const QTemporaryDir folder;
     CLibrary old;
-    const QString problem = QFileInfo(catalogue) == QFileInfo(paths.GetLibraryFile())
+    const QString problem = !library.GetRefusal().isEmpty() ? library.GetRefusal()
+                            : QFileInfo(catalogue) == QFileInfo(paths.GetLibraryFile())
                                 ? tr("%1 is the library that you have open.").arg(catalogue)
                                 : openCatalogue(old, catalogue, folder.path());
     if (!problem.isEmpty()) {

@@ -22,8 +22,8 @@ ImportPart importLibrary(const QString& catalogue, LMLibrary::CLibrary& library,
                          const CLMAppPaths& paths, ILMProgressHandler& progress);
 
 /// The books of another catalogue by their numbers there, with those that they have here, or would get if they came.
-/// For notes that come without them. Own books of which only an earlier state is here are left out, and of a folder with
-/// own books all that aren't here.
+/// For notes that come without them. Own books of which only an earlier state is here are left out, and of a folder
+/// with own books all that aren't here.
 std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, LMLibrary::CLibrary& library,
                                                      const CLMBookFactory& factory, const CLMAppPaths& paths);
 

@@ -291,14 +291,17 @@ void CLMUserBookDoc::ShowWord(std::int32_t number)
     m_page->CallPageScript("beginReading", {QString::fromStdString(place), true}); // where the page is there already
 }
 
-/// A text that is being written stays as it is, with all that can be undone.
+/// A text that is being written stays as it is, with all that can be undone, unless it is another in the book now.
 void CLMUserBookDoc::Refresh()
 {
     m_contents->ShowChanges(); // a later state of the book may have come
-    if (m_edited)
-        m_page->TakeNewStyles();
-    else
+    if (!m_edited) {
         CLMBookDoc::Refresh();
+        return;
+    }
+    m_page->TakeNewStyles();
+    if (GetBook()->GetContent(CLMBookLocation(*GetBookId(), m_edited), {})) // else it would seem empty
+        m_editor->GetEditing().RenewText();
 }
 
 bool CLMUserBookDoc::CanClose()

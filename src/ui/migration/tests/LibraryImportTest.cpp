@@ -460,8 +460,7 @@ private slots:
         old.Close();
         Writer writer(0);
         writer.here = m_library->FindBook(0xFF0010)->LOCATION;
-        const lm::ImportPart part =
-            lm::importLibrary(path("disk/shared/lib.db3"), *m_library, *m_factory, {}, writer);
+        const lm::ImportPart part = lm::importLibrary(path("disk/shared/lib.db3"), *m_library, *m_factory, {}, writer);
         QCOMPARE(part.came, (std::vector<QString>{"Later", importedSermons()}));
         QCOMPARE(textOf(writer.here), "Sunday noon");
         QCOMPARE(textOf(m_library->FindBook(part.numbers.at(0xFF0010))->LOCATION), "Sunday, late");

@@ -489,6 +489,16 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other), "One, two, three", patience);
     }
 
+    void aTextThatCameWithAnImportIsShownWhereOneWrites()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "One");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One</div>", patience);
+        LMUserBook::CLMUserBookManager(m_folder->filePath("KD4.udf")).SetSectionData(m_sixteen, "<div>One, two</div>");
+        m_window->Refresh();
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "One, two", patience);
+    }
+
     void whatOthersWriteLeavesTheReaderInHisPlace()
     {
         const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
