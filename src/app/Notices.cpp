@@ -70,8 +70,10 @@ void Notices::show(Keys keys)
     if (!m_window || m_waiting.isEmpty() || (!m_shown.isEmpty() && !isCovered()))
         return;
     QWidget* const form = findForm();
-    // A message that comes before its window has the keys never gets them.
-    const bool isEarly = !form && keys != Keys::stay && !m_window->isActiveWindow() && m_looks-- > 0;
+    // A message that comes before its window has the keys never gets them. Behind a form, they may be in another one.
+    const QWidget* const active = QApplication::activeWindow();
+    const bool isReady = m_window->isActiveWindow() || (keys == Keys::wait && active && active->isVisible());
+    const bool isEarly = !form && keys != Keys::stay && !isReady && m_looks-- > 0;
     // What the start asks is answered first: with its form, a message of the start would go unread.
     const bool isAsked = QApplication::activeModalWidget() && (!form || keys != Keys::stay);
     if (isEarly || isAsked) {

@@ -67,6 +67,25 @@ private slots:
         QVERIFY(!hasKeys() && !message()->isModal());
     }
 
+    /// Such as a book in a window of its own.
+    void whatFailsInFrontOfAnotherWindowIsToldAtOnce()
+    {
+        QWidget window, other;
+        window.show();
+        other.show();
+        lm::Notices notices;
+        notices.setWindow(&window);
+        {
+            CLMVistaDialog form(&other);
+            QTimer::singleShot(0, &form, &QDialog::accept);
+            form.exec();
+        }
+        other.activateWindow();
+        QTRY_VERIFY(other.isActiveWindow());
+        notices.tell("The disk is full.");
+        QVERIFY(QTest::qWaitFor([&] { return window.findChild<CLMVistaDialog*>() != nullptr; }, 100));
+    }
+
     void whatTheStartAsksIsAnsweredFirst()
     {
         QWidget window;

@@ -67,6 +67,10 @@ std::vector<std::string> nameBiblicalBooks()
 
 void NewUserBook(QWidget* parent, const FolderPtr& given)
 {
+    if (const QString& refusal = library().GetRefusal(); !refusal.isEmpty()) {
+        ShowMessageTaskDialog(parent, refusal, {}, OkButton, TaskIcon::warning);
+        return;
+    }
     const FolderPtr folder = given ? given : library().GetFolderInfo(library().CategoryFolder(ebcUserBooks));
     CLMNewUserBookDialog dialog(parent, [&](const QString& name) {
         return library().FindBook(name, folder) ? GetTaskDialogContent(QStringLiteral("UserBookExists")) : QString();
