@@ -1020,7 +1020,11 @@ function cleanHtml(html) {
         link.append(...words.childNodes);
         words.replaceWith(link);
     }
-    page.querySelectorAll("img[data-lm-width]").forEach(picture => picture.removeAttribute("width"));
+    for (const picture of page.querySelectorAll("img[data-lm-width]"))
+        if (picture.dataset.lmWidth)
+            picture.setAttribute("width", picture.dataset.lmWidth);
+        else
+            picture.removeAttribute("width");
     // Word processors name the files of their pictures.
     for (const picture of page.querySelectorAll("img[src^='file:' i]"))
         picture.src = external.ReadPicture(picture.src);

@@ -290,10 +290,10 @@ function keepWidths(holder) {
     for (const picture of holder.querySelectorAll("img")) {
         const { width, naturalWidth } = shown.find(other => other.getAttribute("src") === picture.getAttribute("src")) ?? {};
         if (width < naturalWidth) {
+            if (!picture.style.width)
+                picture.dataset.lmWidth = picture.getAttribute("width") ?? ""; // in a text of this program it fits by itself
             picture.width = width;
             picture.removeAttribute("height");
-            if (!picture.style.width)
-                picture.dataset.lmWidth = ""; // in a text of this program it fits by itself
             picture.style.width = picture.style.height = "";
         }
     }

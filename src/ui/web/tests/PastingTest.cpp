@@ -157,6 +157,11 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p>A <a href=\"lm://bcv/default/0/2/6/16/2/6/16/ZID/\">Ex 6:16</a>"
         "<a href=\"lm://bcv/default/0/43/3/16/0/0/0/KJV/\">B</a>"
         "<a href=\"lm://bcv/default/0/5/33/27/5/33/27//\">C</a></p>");
+    row("pictures of a text of this program",
+        "<p><img data-lm-width='450' width='300' src='data:image/gif;base64,R0lGODdh'>"
+        "<img data-lm-width='' width='300' src='data:image/gif;base64,R0lGODdh'></p>",
+        "<p><img width=\"450\" src=\"data:image/gif;base64,R0lGODdh\">"
+        "<img src=\"data:image/gif;base64,R0lGODdh\"></p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
 }
