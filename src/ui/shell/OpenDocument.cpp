@@ -135,8 +135,8 @@ lm::BookId homeOf(const CLMBookLocation& place)
 }
 
 /// The window that shows the place best: in sight rather than behind, the one in front rather than others, the book
-/// that the place belongs to rather than others, the Bible that he reads rather than another. What is only about a
-/// verse is enough for whoever reads in it.
+/// that the place belongs to rather than others, a book rather than several side by side, in which nobody can write,
+/// the Bible that he reads rather than another. What is only about a verse is enough for whoever reads in it.
 CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
 {
     const CLMDocBase* const active = GetActiveDocument();
@@ -144,7 +144,7 @@ CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
     const LMLibrary::BookPtr read = FindReadersBible();
     const auto rank = [&](const CLMDocBase* document) {
         return std::tuple(lm::isInSight(*document->GetMainView()), document == active, document->GetBookId() == home,
-                          read && document->GetBookId() == read->BOOKID);
+                          document->GetDocumentKind() == dtBook, read && document->GetBookId() == read->BOOKID);
     };
     CLMDocBase* best = nullptr;
     for (CLMDocBase* const document : MainWindow::get()->documents().all())

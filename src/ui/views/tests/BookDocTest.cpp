@@ -564,6 +564,12 @@ private slots:
             m_program->commands().run(lm::nextSectionCommand);
             QCOMPARE(parallel->GetTitle(), place);
         }
+
+        // Nobody can write there: who comes from a Bible that lacks the place goes on in another.
+        m_program->open(kingJames);
+        m_program->open(spanish);
+        QVERIFY(QuickFind("John 3:16"));
+        QCOMPARE(GetActiveDocument()->GetBookId(), kingJames);
         for (const auto& record : entered)
             services.m_library->DeleteBook(record);
     }
