@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 #include <unordered_map>
 
@@ -72,10 +73,9 @@ struct Tree {
         , children(sections.size() + 1)
         , isNamed(sections.size())
         , isRepeated(sections.size())
+        , isForm(sections.size())
     {
         std::vector<int> last; // on each level
-        std::map<Outline::Likeness, int> texts;
-        std::unordered_map<std::uint32_t, Places> subjects;
         for (int i = 0; i < int(sections.size()); ++i) {
             last.resize(std::min<std::size_t>(sections[i].level, last.size()));
             above.push_back(last.empty() ? root() : last.back());
@@ -86,6 +86,12 @@ struct Tree {
             texts[sections[i].words] += !sections[i].isHeading;
             subjects[sections[i].subject].push_back(i);
         }
+        if (sections.size() * sections.size() <= most)
+            for (std::size_t i = 0; i < sections.size(); ++i)
+                for (std::size_t j = 0; j < i; ++j)
+                    if (!sections[i].isHeading && !sections[j].isHeading && !sections[i].isVerse &&
+                        countSame(sections[i], sections[j]) >= nearlyAll)
+                        isForm[i] = isForm[j] = true;
         constexpr std::size_t many = 1000; // such as all sections of a book without titles
         for (int i = 0; i < int(sections.size()); ++i) {
             const Places& same = subjects[sections[i].subject];
@@ -112,8 +118,11 @@ struct Tree {
     std::vector<int> tops;    ///< and the uppermost one of these, or itself
     std::vector<int> parents; ///< the same, or none where the two printings can't be compared so
     std::vector<Places> children;
+    std::map<Outline::Likeness, int> texts; ///< how many sections have it; headings don't count
+    std::unordered_map<std::uint32_t, Places> subjects;
     std::vector<bool> isNamed;    ///< only one has the title, and that isn't a number
     std::vector<bool> isRepeated; ///< each sermon may end with one prayer
+    std::vector<bool> isForm;     ///< with a word of its own: "The Sexton shall be elected for two years"
 };
 
 class Comparison
@@ -139,7 +148,9 @@ public:
 
     SameSections compare()
     {
-        matchInOrder(restOf(m_to, m_first), restOf(m_from, m_second));
+        matchUnaltered();
+        const auto [first, second] = matchBooks();
+        matchInOrder(first, second);
         matchMoved();
         m_areTextsKept = areTextsKept();
         for (int i = 0; i < m_first.root(); ++i) // now that their parts have been found
@@ -222,6 +233,8 @@ private:
         }
         if (!a.isVerse && same + hardly <= std::max(m_likest[first], m_wasLikest[second]))
             return 0;
+        if (!m_isByPlace && !isSameForm(first, second))
+            return 0;
         if (!holdsParts(first, second))
             return 0;
         const bool isByPlace = m_isByPlace || (a.isVerse && b.isVerse); // verses keep their order
@@ -231,7 +244,10 @@ private:
         // A chapter is none of its verses. But a translation may leave a verse out, and only its number stands there.
         if (a.isVerse && b.isVerse && !isSubject && a.isHeading != b.isHeading && same < clearly)
             return 0;
-        const bool areAlike = a.isVerse ? same >= hardly : weight >= hardly * full;
+        const bool isPart = m_isByPlace && m_first.parents[first] != m_first.root();
+        const bool areAlike =
+            a.isVerse ? same >= hardly
+                      : weight >= hardly * full || (isPart && same >= nearlyAll); // forms have no rare words
         if (areAlike || (isByPlace && isSubject && !m_areOthersUnaltered &&
                          (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
             return isSubject ? weight + 3 : weight - (a.isHeading != b.isHeading); // rather what stands below one
@@ -283,22 +299,100 @@ private:
 
     /// By whatever only one of these has in either printing.
     template <class Mark>
-    Pairs pairAlone(const Places& first, const Places& second, Mark Section::*mark) const
+    Pairs pairAlone(const Places& first, const Places& second, Mark mark) const
     {
         struct Owners {
             Places first;
             Places second;
         };
-        std::map<Mark, Owners> owners;
+        std::map<std::decay_t<std::invoke_result_t<Mark, const Section&>>, Owners> owners;
         for (const int place : first)
-            owners[m_first.sections[place].*mark].first.push_back(place);
+            owners[std::invoke(mark, m_first.sections[place])].first.push_back(place);
         for (const int place : second)
-            owners[m_second.sections[place].*mark].second.push_back(place);
+            owners[std::invoke(mark, m_second.sections[place])].second.push_back(place);
         Pairs pairs;
         for (const auto& [a, b] : owners | std::views::values)
             if (a.size() == 1 && b.size() == 1 && weigh(a[0], b[0]) > 1)
                 pairs.emplace_back(a[0], b[0]);
         return pairs;
+    }
+
+    /// By the title of the heading.
+    bool isBelowTheSame(int first, int second) const
+    {
+        const int ours = m_first.above[first], theirs = m_second.above[second];
+        return ours == m_first.root() || theirs == m_second.root()
+                   ? ours == m_first.root() && theirs == m_second.root()
+                   : m_first.sections[ours].subject == m_second.sections[theirs].subject;
+    }
+
+    /// Forms have to be word for word the same, and below the same heading when there are several, as far as a likeness
+    /// tells. Else they are found by their places.
+    bool isSameForm(int first, int second) const
+    {
+        if (!m_first.isForm[first] && !m_second.isForm[second])
+            return true;
+        const Outline::Likeness& words = m_first.sections[first].words;
+        return words == m_second.sections[second].words &&
+               (isBelowTheSame(first, second) || (m_first.texts.at(words) == 1 && m_second.texts.at(words) == 1));
+    }
+
+    /// Others may be much like them, such as the chapters of two confessions.
+    void matchUnaltered()
+    {
+        const auto placesOf = [](const Tree& tree) {
+            Places found;
+            for (int i = 0; i < tree.root(); ++i)
+                if (!tree.sections[i].isVerse) // they keep their order
+                    found.push_back(i);
+            return found;
+        };
+        Pairs pairs = pairAlone(placesOf(m_first), placesOf(m_second),
+                                [](const Section& section) { return std::pair(section.subject, section.words); });
+        // Where a text has been altered, another one may have its old words.
+        std::erase_if(pairs, [&](const auto& pair) {
+            const auto [a, b] = pair;
+            const Section& section = m_first.sections[a];
+            const auto isBetter = [&](int first, int second) {
+                return isBelowTheSame(first, second) &&
+                       countSame(m_first.sections[first], m_second.sections[second]) >= clearly;
+            };
+            return !isBelowTheSame(a, b) &&
+                   (std::ranges::any_of(m_first.subjects.at(section.subject), [&](int i) { return isBetter(i, b); }) ||
+                    std::ranges::any_of(m_second.subjects.at(section.subject), [&](int i) { return isBetter(a, i); }));
+        });
+        matchFree(pairs);
+    }
+
+    /// The books of a Bible, each for itself: they may have changed places. Returns what isn't in any that both have.
+    std::pair<Places, Places> matchBooks()
+    {
+        const auto booksOf = [](const Tree& tree) {
+            std::map<std::uint32_t, int> books; // their headings, by titles
+            for (int i = 0; i < tree.root(); ++i)
+                if (const int top = tree.tops[i]; tree.sections[i].isVerse && top != i)
+                    if (const std::uint32_t title = tree.sections[top].subject; tree.subjects.at(title).size() == 1)
+                        books[title] = top;
+            return books;
+        };
+        const std::map<std::uint32_t, int> ours = booksOf(m_first), theirs = booksOf(m_second);
+        const auto divide = [](const Places& places, const Tree& tree, const auto& others) {
+            std::map<std::uint32_t, Places> parts; // 0 for the rest
+            for (const int place : places) {
+                const int top = tree.tops[place];
+                const std::uint32_t title = tree.sections[top].subject;
+                parts[top != place && others.contains(title) ? title : 0].push_back(place);
+            }
+            return parts;
+        };
+        std::map<std::uint32_t, int> both;
+        std::ranges::copy_if(ours, std::inserter(both, both.end()),
+                             [&theirs](const auto& book) { return theirs.contains(book.first); });
+        std::map<std::uint32_t, Places> first = divide(restOf(m_to, m_first), m_first, both);
+        std::map<std::uint32_t, Places> second = divide(restOf(m_from, m_second), m_second, both);
+        for (const std::uint32_t title : both | std::views::keys)
+            matchInOrder(first[title], second[title]);
+        return {first[0], second[0]};
     }
 
     /// Divides large books where they are surely the same.
@@ -367,7 +461,8 @@ private:
         std::vector<std::tuple<int, int, int>> alike; // the most alike first
         for (const int a : first)
             for (const int b : second)
-                if (const int same = countSame(m_first.sections[a], m_second.sections[b]); same >= surely)
+                if (const int same = countSame(m_first.sections[a], m_second.sections[b]);
+                    same >= surely && isSameForm(a, b))
                     alike.emplace_back(-same, a, b);
         std::ranges::sort(alike);
         Pairs pairs;

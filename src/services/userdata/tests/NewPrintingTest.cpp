@@ -6,6 +6,7 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/SameSections.h"
 
+#include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -870,6 +871,101 @@ private slots:
             QCOMPARE(notes.size(), 5u);
             for (const CLMNote& note : notes)
                 QCOMPARE((std::stoi(note.GetText()) - 1) / together + 1, note.GetSectionKey());
+        }
+    }
+
+    /// A church's rules get two officers more, and another confession, which says nearly the same, is printed behind
+    /// one.
+    void unalteredTextsKeepTheirNotesAmongOthersLikeThem_data()
+    {
+        QTest::addColumn<QStringList>("before");
+        QTest::addColumn<QStringList>("now"); // titles and texts; what has no text stands above the others
+        const auto rules = [](std::initializer_list<const char*> officers) {
+            QStringList book;
+            int paragraph = 0;
+            for (const QString officer : officers)
+                for (const char* const rule : {"",
+                                               "The %1 shall be elected by the congregation for two years, and may be "
+                                               "elected again.",
+                                               "The %1 shall give a report to the yearly meeting."})
+                    book += {*rule ? QString("§ %1").arg(++paragraph) : "The " + officer,
+                             QString(rule).replace("%1", officer)};
+            return book;
+        };
+        QTest::newRow("rules") << rules({"Treasurer", "Secretary", "Sexton", "Organist", "Warden"})
+                               << rules({"Vice-Treasurer", "Treasurer", "Secretary", "Sexton", "Organist",
+                                         "Youth Worker", "Warden"});
+        const auto confession = [](const QString& title, const char* church) {
+            QStringList book{title, ""};
+            for (int chapter = 1; chapter <= 8; ++chapter) {
+                QString text;
+                for (int i = 0; i < 60; ++i)
+                    text += i % 20 ? QString("word%1 ").arg(chapter * 100 + i) : QString(church) + ' ';
+                book += {QString("Chapter %1").arg(chapter), text};
+            }
+            return book;
+        };
+        const QStringList first = confession("The Shore Confession", "presbytery");
+        QTest::newRow("confessions") << first << first + confession("The Hill Confession", "congregation");
+    }
+    void unalteredTextsKeepTheirNotesAmongOthersLikeThem()
+    {
+        QFETCH(const QStringList, before);
+        QFETCH(const QStringList, now);
+        std::deque<std::string> texts;
+        const auto print = [&texts](const QStringList& parts) {
+            Text book{{0}};
+            for (int i = 0; i < parts.size(); i += 2) {
+                texts.push_back(parts[i].toStdString());
+                texts.push_back(parts[i + 1].toStdString());
+                book.push_back({0, texts.back().c_str(), texts.end()[-2].c_str(), parts[i + 1].isEmpty() ? 1 : 2});
+            }
+            return lm::readOutline(Printing(book, ebcOtherBooks));
+        };
+        const lm::SameSections found = lm::findSections(print(before), print(now));
+        for (int i = 1; i < before.size(); i += 2) {
+            const auto place = found.same.find(i / 2 + 1);
+            QVERIFY2(place != found.same.end(), qPrintable(before[i - 1] + before[i]));
+            QCOMPARE(now[2 * place->second - 1], before[i]);
+        }
+    }
+
+    /// A testament with psalms had them in front, and counted as the Latin Bible does.
+    void psalmsThatCountOtherwiseKeepTheirNotesBehindOtherBooks()
+    {
+        constexpr int psalms = 80, verses = 20, split = 10;
+        enum Book : std::uint32_t { psalter = 1, gospel = 2 };
+        const auto print = [&](const std::vector<Book>& books, bool isNew) {
+            lm::Outline outline;
+            const auto add = [&](std::uint32_t subject, std::uint8_t level, bool isVerse, std::uint32_t text) {
+                lm::Outline::Section section{.key = int(outline.sections.size()), .subject = subject, .level = level};
+                section.isVerse = isVerse;
+                section.isHeading = !isVerse;
+                QRandomGenerator letters(text);
+                for (std::uint8_t& letter : section.words)
+                    letter = std::uint8_t(letters.bounded(256));
+                for (int i = 0; isNew && level > 0 && text % 40 && i < 9; ++i) // has other words now
+                    section.words[std::size_t(i)] += 1;
+                outline.sections.push_back(section);
+            };
+            for (const Book book : books) {
+                add(book, 0, false, book);
+                for (int chapter = 1; chapter <= psalms; ++chapter) {
+                    const int number = chapter + (isNew && book == psalter && chapter > split);
+                    add(book * 10'000 + number * 100, 1, false, book * 1'000'000 + chapter);
+                    for (int verse = 1; verse <= verses; ++verse)
+                        add(book * 10'000 + number * 100 + verse, 2, true, book * 10'000 + chapter * 100 + verse);
+                }
+            }
+            return outline;
+        };
+        const lm::SameSections found =
+            lm::findSections(print({psalter, gospel}, false), print({gospel, psalter}, true));
+        constexpr int length = 1 + psalms * (verses + 1);
+        for (int key = 0; key < 2 * length; ++key) {
+            const auto place = found.same.find(key);
+            QVERIFY2(place != found.same.end(), qPrintable(QString::number(key)));
+            QCOMPARE(place->second, (key + length) % (2 * length));
         }
     }
 
