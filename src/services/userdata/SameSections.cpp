@@ -30,6 +30,12 @@ constexpr int nearlyAll = 13; ///< where parts have been joined
 constexpr int full = 4;       ///< the weight of a byte that few sections have
 constexpr int inOrder = 24;   ///< what speaks for two verses that follow each other in both, beside their words
 
+const Outline::Likeness noWords = [] {
+    Outline::Likeness none;
+    none.fill(255);
+    return none;
+}();
+
 int countSame(const Outline::Likeness& a, const Outline::Likeness& b)
 {
     int same = 0;
@@ -90,7 +96,7 @@ struct Tree {
             for (std::size_t i = 0; i < sections.size(); ++i)
                 for (std::size_t j = 0; j < i; ++j)
                     if (!sections[i].isHeading && !sections[j].isHeading && !sections[i].isVerse &&
-                        countSame(sections[i], sections[j]) >= nearlyAll)
+                        sections[i].words != noWords && countSame(sections[i], sections[j]) >= nearlyAll)
                         isForm[i] = isForm[j] = true;
         constexpr std::size_t many = 1000; // such as all sections of a book without titles
         for (int i = 0; i < int(sections.size()); ++i) {
@@ -182,8 +188,6 @@ private:
             const int above = tree.above[place];
             return above != tree.root() && tree.sections[above].subject == heading.subject;
         };
-        Outline::Likeness noWords;
-        noWords.fill(255);
         for (std::size_t i = 0; i < first.size(); ++i)
             for (std::size_t j = 0; j < second.size(); ++j) {
                 const bool isAnybodys = first[i].words == noWords || m_first.isRepeated[i] || m_second.isRepeated[j];
@@ -343,7 +347,7 @@ private:
         const auto placesOf = [](const Tree& tree) {
             Places found;
             for (int i = 0; i < tree.root(); ++i)
-                if (!tree.sections[i].isVerse) // they keep their order
+                if (!tree.sections[i].isVerse && tree.sections[i].words != noWords) // verses keep their order
                     found.push_back(i);
             return found;
         };
@@ -390,8 +394,12 @@ private:
                              [&theirs](const auto& book) { return theirs.contains(book.first); });
         std::map<std::uint32_t, Places> first = divide(restOf(m_to, m_first), m_first, both);
         std::map<std::uint32_t, Places> second = divide(restOf(m_from, m_second), m_second, both);
-        for (const std::uint32_t title : both | std::views::keys)
+        for (const auto& [title, heading] : both) {
             matchInOrder(first[title], second[title]);
+            matchFree({{heading, theirs.at(title)}});
+        }
+        std::erase_if(first[0], [this](int place) { return m_to[place] != none; });
+        std::erase_if(second[0], [this](int place) { return m_from[place] != none; });
         return {first[0], second[0]};
     }
 
