@@ -127,30 +127,25 @@ class PageAround : public QAccessibleObject
 public:
     using QAccessibleObject::QAccessibleObject;
     QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(object()->parent()); }
-    QAccessibleInterface* child(int) const override
+    QAccessibleInterface* child(int index) const override
     {
-        return QAccessible::queryAccessibleInterface(object()->children().value(0));
+        return QAccessible::queryAccessibleInterface(object()->children().value(index));
     }
-    int childCount() const override { return 1; }
-    int indexOfChild(const QAccessibleInterface*) const override { return 0; }
+    int childCount() const override { return static_cast<int>(object()->children().size()); }
+    int indexOfChild(const QAccessibleInterface* part) const override
+    {
+        return static_cast<int>(object()->children().indexOf(part->object()));
+    }
     QString text(QAccessible::Text) const override { return {}; }
     QAccessible::Role role() const override { return QAccessible::Client; }
     QAccessible::State state() const override { return {}; }
 };
 
-class SpokenPage : public QAccessibleObject, public QAccessibleTextInterface
+/// Text in which nothing is selected.
+class PartOfPage : public QAccessibleObject, public QAccessibleTextInterface
 {
 public:
-    explicit SpokenPage(QWidget& page)
-        : QAccessibleObject(new PartOfView(new PartOfView(&page)))
-        , m_page(page)
-    {
-        object()->setObjectName(nameOfText);
-        QAccessible::registerAccessibleInterface(new PageAround(object()->parent()));
-    }
-
-    /// When the keys come to a page, they say the line that the caret is in. What he hears there, the program tells.
-    void setText(const QString& text) { m_text = u'\n' + text; }
+    using QAccessibleObject::QAccessibleObject;
 
     void* interface_cast(QAccessible::InterfaceType type) override
     {
@@ -160,19 +155,14 @@ public:
     QAccessibleInterface* child(int) const override { return nullptr; }
     int childCount() const override { return 0; }
     int indexOfChild(const QAccessibleInterface*) const override { return -1; }
-    QRect rect() const override { return QAccessible::queryAccessibleInterface(&m_page)->rect(); }
-    QAccessible::Role role() const override { return QAccessible::WebDocument; }
+    QAccessible::Role role() const override { return QAccessible::Whitespace; }
     QAccessible::State state() const override
     {
         QAccessible::State state;
-        state.focusable = true;
-        state.focused = m_page.isAncestorOf(QApplication::focusWidget());
+        state.invisible = true;
         return state;
     }
-    QString text(QAccessible::Text which) const override
-    {
-        return which == QAccessible::Name ? m_page.accessibleName() : QString();
-    }
+    QString text(QAccessible::Text) const override { return {}; }
 
     QString text(int start, int end) const override { return m_text.mid(start, end - start); }
     int characterCount() const override { return static_cast<int>(m_text.size()); }
@@ -193,9 +183,52 @@ public:
     int offsetAtPoint(const QPoint&) const override { return 0; }
     void scrollToSubstring(int, int) override {}
 
+protected:
+    QString m_text = QStringLiteral(" ");
+};
+
+/// When the keys come to it, readers look for what may be selected in the texts before and behind it, up to the first
+/// in which nothing is. So there is one on each side: else they'd go through the whole program, and where a pane has
+/// begun to float meanwhile, round and round.
+class SpokenPage : public PartOfPage
+{
+public:
+    explicit SpokenPage(QWidget& page)
+        : PartOfPage(makePart(page))
+        , m_page(page)
+    {
+        object()->setObjectName(nameOfText);
+        QAccessible::registerAccessibleInterface(new PartOfPage(new PartOfView(object()->parent())));
+    }
+
+    /// When the keys come to a page, they say the line that the caret is in. What he hears there, the program tells.
+    void setText(const QString& text) { m_text = u'\n' + text; }
+
+    QRect rect() const override { return QAccessible::queryAccessibleInterface(&m_page)->rect(); }
+    QAccessible::Role role() const override { return QAccessible::WebDocument; }
+    QAccessible::State state() const override
+    {
+        QAccessible::State state;
+        state.focusable = true;
+        state.focused = m_page.isAncestorOf(QApplication::focusWidget());
+        return state;
+    }
+    using PartOfPage::text;
+    QString text(QAccessible::Text which) const override
+    {
+        return which == QAccessible::Name ? m_page.accessibleName() : QString();
+    }
+
 private:
+    static QObject* makePart(QWidget& page)
+    {
+        auto* const around = new PartOfView(&page);
+        QAccessible::registerAccessibleInterface(new PageAround(around));
+        QAccessible::registerAccessibleInterface(new PartOfPage(new PartOfView(around)));
+        return new PartOfView(around);
+    }
+
     QWidget& m_page;
-    QString m_text;
 };
 
 } // namespace

@@ -313,7 +313,13 @@ private slots:
         const QString line = text->textInterface()->textAtOffset(0, QAccessible::LineBoundary, &start, &end);
         QCOMPARE(line.trimmed(), ""); // is said whenever the keys come to it
         QCOMPARE(text->textInterface()->textAtOffset(end, QAccessible::SentenceBoundary, &start, &end), "Joy. ");
-        QCOMPARE(text->parent()->indexOfChild(text), 0); // else they take it for dead
+        // Else they take it for dead, or look for selected words in the whole program.
+        const int place = text->parent()->indexOfChild(text);
+        for (const int beside : {place - 1, place + 1}) {
+            QAccessibleInterface* const part = text->parent()->child(beside);
+            QVERIFY(part && part->textInterface()->characterCount() > 0);
+            QCOMPARE(part->textInterface()->selectionCount(), 0);
+        }
     }
 
     void hintsAreHeardAsLongAsTheyAreSeen()
