@@ -219,6 +219,8 @@ bool TaskDialog::event(QEvent* event)
     return CLMVistaDialog::event(event);
 }
 
+constexpr int longestPause = 5'000; ///< of one who looks for his keys, in milliseconds
+
 /// Who types faster than he can read doesn't mean the question: Delete and Return may have been meant for a text.
 bool TaskDialog::eventFilter(QObject* button, QEvent* event)
 {
@@ -226,10 +228,14 @@ bool TaskDialog::eventFilter(QObject* button, QEvent* event)
         const int key = static_cast<QKeyEvent*>(event)->key();
         const QString text = static_cast<QKeyEvent*>(event)->text();
         const bool isAnswer = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space;
-        if (isAnswer && !m_inFront.hasExpired(QApplication::doubleClickInterval()))
+        if (isAnswer && (!m_inFront.hasExpired(QApplication::doubleClickInterval()) || !m_written.hasExpired()))
             return true;
-        if (!isAnswer && !text.isEmpty() && text.front().isPrint())
-            m_inFront.start(); // he is writing still
+        // Who writes still doesn't look up, however slowly he does it, until he looks for the button by an arrow or
+        // Tab.
+        const bool isStep =
+            key == Qt::Key_Tab || key == Qt::Key_Backtab || (key >= Qt::Key_Left && key <= Qt::Key_Down);
+        if (isStep || (!isAnswer && !text.isEmpty() && text.front().isPrint()))
+            m_written.setRemainingTime(isStep ? 0 : longestPause);
     }
     return CLMVistaDialog::eventFilter(button, event);
 }

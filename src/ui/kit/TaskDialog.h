@@ -2,6 +2,7 @@
 
 #include "kit/VistaDialog.h"
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 
 #include <functional>
@@ -42,6 +43,7 @@ public:
 private:
     QWidget* m_first = nullptr;
     QElapsedTimer m_inFront;
+    QDeadlineTimer m_written{0}; ///< until then a letter that was typed counts
 };
 
 } // namespace lm

@@ -92,7 +92,11 @@ private slots:
             QTest::qWait(QApplication::doubleClickInterval() + 50);
             QTest::keyClicks(dialog.focusWidget(), "my son "); // meant for his text
             QVERIFY(dialog.isVisible());
-            QTest::qWait(QApplication::doubleClickInterval() + 50);
+            QTest::qWait(QApplication::doubleClickInterval() + 50); // he writes slowly
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Space);
+            QVERIFY(dialog.isVisible());
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Backtab);
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
         };
         onMessage(pressReturn);
