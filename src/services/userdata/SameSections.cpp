@@ -301,6 +301,14 @@ private:
         return ours == first || theirs == second || m_first.sections[ours].subject == m_second.sections[theirs].subject;
     }
 
+    /// What speaks for two sections beside their words.
+    bool areTogether(int first, int second) const
+    {
+        const int heading = m_first.above[first];
+        return areOfOneBook(first, second) ||
+               (heading != m_first.root() && m_first.isNamed[heading] && isBelowTheSame(first, second));
+    }
+
     /// By whatever only one of these has in either printing.
     template <class Mark>
     Pairs pairAlone(const Places& first, const Places& second, Mark mark) const
@@ -338,7 +346,23 @@ private:
             return true;
         const Outline::Likeness& words = m_first.sections[first].words;
         return words == m_second.sections[second].words &&
-               (isBelowTheSame(first, second) || (m_first.texts.at(words) == 1 && m_second.texts.at(words) == 1));
+               (isBelowTheSame(first, second) ||
+                (m_first.texts.at(words) == 1 && m_second.texts.at(words) == 1 &&
+                 !hasLikeBelowTheSame(m_first, first, m_second) && !hasLikeBelowTheSame(m_second, second, m_first)));
+    }
+
+    /// Whether its heading has a part in the other printing that is much like it, though altered.
+    static bool hasLikeBelowTheSame(const Tree& tree, int place, const Tree& other)
+    {
+        const int heading = tree.above[place];
+        const auto same =
+            heading == tree.root() ? other.subjects.end() : other.subjects.find(tree.sections[heading].subject);
+        const auto isLikeIt = [&](int part) {
+            return countSame(tree.sections[place], other.sections[part]) >= clearly;
+        };
+        return same != other.subjects.end() && std::ranges::any_of(same->second, [&](int there) {
+                   return std::ranges::any_of(other.children[there], isLikeIt);
+               });
     }
 
     /// Others may be much like them, such as the chapters of two confessions.
@@ -442,7 +466,7 @@ private:
             std::swap(row, next);
             for (std::size_t j = second.size(); j-- > 0;) {
                 const int weight = weigh(first[i], second[j]);
-                const int paired = weight ? weight + inOrder * areOfOneBook(first[i], second[j]) + next[j + 1] : 0;
+                const int paired = weight ? weight + inOrder * areTogether(first[i], second[j]) + next[j + 1] : 0;
                 row[j] = std::max({paired, next[j], row[j + 1]});
                 steps[i * second.size() + j] = weight && row[j] == paired ? pair
                                                : row[j] == next[j]        ? passFirst

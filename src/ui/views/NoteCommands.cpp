@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/TypedAhead.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
@@ -15,10 +16,14 @@ using namespace lm;
 
 void CLMBookDoc::AddNoteCommands()
 {
-    const auto writeNote = [this] {
+    const auto write = [this] {
         if (GetPage() == m_view && m_view->HasClicked())
             return WriteNoteAbout(m_view->GetClickedSection());
         WriteNote();
+    };
+    // Behind quick arrows it means the verse to which they lead.
+    const auto writeNote = [this, write] {
+        GetPage() == m_view && TypedAhead::isByKeys() ? m_view->AfterKeys(write) : write();
     };
     AddCommand(addNoteCommand, {writeNote});
     AddCommand(noteBarCommand, {.run =

@@ -422,6 +422,26 @@ void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
     });
 }
 
+void CLMHtmlView::AfterKeys(const std::function<void()>& act)
+{
+    constexpr int longestWait = 1'000; // in milliseconds, when the page doesn't answer
+    const auto go = [act, isDone = std::make_shared<bool>(false)](const QVariant&) {
+        if (std::exchange(*isDone, true))
+            return;
+        act();
+        lm::TypedAhead::hold(false);
+    };
+    whenLoaded([this, go] {
+        lm::TypedAhead::hold(true);
+        // Keys and scripts go to a page by different ways.
+        page()->runJavaScript("0", [view = QPointer(this), go](const QVariant&) {
+            if (view)
+                view->page()->runJavaScript("0", go);
+        });
+        QTimer::singleShot(longestWait, this, [go] { go({}); });
+    });
+}
+
 /// Until then the view holds the page before, and what the reader types is for what he has asked for.
 void CLMHtmlView::whenLoaded(const std::function<void()>& act)
 {

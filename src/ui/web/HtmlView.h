@@ -68,6 +68,8 @@ public:
 
     /// Tells readers who don't see the page where they are.
     void DescribePage();
+    /// Acts when the page has done what was pressed before; what is typed by then waits, too.
+    void AfterKeys(const std::function<void()>& act);
     /// Screen readers read the page that is loading, though the keys are elsewhere.
     void SayNextPage() { m_isAwaited = true; }
     /// In which most of the text is written, as "en"; empty when nobody knows.
