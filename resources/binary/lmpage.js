@@ -1248,8 +1248,8 @@ function isHiding(name, value) {
 }
 
 function isLookOfWriting(name, value, element) {
-    if (name === "height") // words have their own
-        return element.matches("img, table, tr, td, th, hr");
+    if (name === "height" || (name === "width" && !/^(left|right)$/.test(element.style.cssFloat))) // words have their own
+        return element.matches("img, table, tr, td, th, col, colgroup, hr");
     return looksOfWriting.test(name) && !isHiding(name, value) && !/url\(|^initial$/i.test(value);
 }
 

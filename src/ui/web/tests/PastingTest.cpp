@@ -157,6 +157,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p>A <a href=\"lm://bcv/default/0/2/6/16/2/6/16/ZID/\">Ex 6:16</a>"
         "<a href=\"lm://bcv/default/0/43/3/16/0/0/0/KJV/\">B</a>"
         "<a href=\"lm://bcv/default/0/5/33/27/5/33/27//\">C</a></p>");
+    row("a page as wide as a window",
+        "<main style='width: 1140px'><div style='float: right; width: 9px'>A</div><p>B</p></main>",
+        "<main><div style=\"float: right; width: 9px\">A</div><p>B</p></main>");
     row("pictures of a text of this program",
         "<p><img data-lm-width='450' width='300' src='data:image/gif;base64,R0lGODdh'>"
         "<img data-lm-width='' width='300' src='data:image/gif;base64,R0lGODdh'></p>",
@@ -191,13 +194,16 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
     QTest::newRow("with looks") << line << "<b>See John 3:16</b> and"
                                 << "<b>See " + john + "</b> and";
     QTest::newRow("a link already") << line << other << other;
-    QTest::newRow("of another book by what stands before it") << "<p>See 1%1 here</p>" << " John 3:16"
+    QTest::newRow("of another book by what stands before it") << "<p>See 1%1 here</p>"
+                                                              << " John 3:16"
                                                               << " John 3:16";
-    QTest::newRow("of another verse by what stands behind it") << "<p>Peace%1-6 here</p>" << " John 3:1"
+    QTest::newRow("of another verse by what stands behind it") << "<p>Peace%1-6 here</p>"
+                                                               << " John 3:1"
                                                                << " John 3:1";
     QTest::newRow("of another book by bold words") << line << "<b>See 1</b> John 3:16, John 3:16"
                                                    << "<b>See 1</b> John 3:16, " + john;
-    QTest::newRow("in an address") << line << " at x.org/1/John.3.16.NIV" << " at x.org/1/John.3.16.NIV";
+    QTest::newRow("in an address") << line << " at x.org/1/John.3.16.NIV"
+                                   << " at x.org/1/John.3.16.NIV";
     QTest::newRow("behind a tab") << line << "\tJohn" << QString(QChar(0x2003)) + "John";
 }
 
