@@ -96,7 +96,7 @@ struct Tree {
             for (std::size_t i = 0; i < sections.size(); ++i)
                 for (std::size_t j = 0; j < i; ++j)
                     if (!sections[i].isHeading && !sections[j].isHeading && !sections[i].isVerse &&
-                        sections[i].words != noWords && countSame(sections[i], sections[j]) >= nearlyAll)
+                        sections[i].words != noWords && countSame(sections[i], sections[j]) >= surely + 2)
                         isForm[i] = isForm[j] = true;
         constexpr std::size_t many = 1000; // such as all sections of a book without titles
         for (int i = 0; i < int(sections.size()); ++i) {
