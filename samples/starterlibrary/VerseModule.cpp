@@ -80,6 +80,9 @@ void VerseModule::readTestament(const QString& folder, const QString& testament)
         addPassages(text, slot == last);
         last = slot;
     }
+    // Behind the last verse there are places for marks of the file's maker.
+    while (!m_passages.empty() && !hasText(m_passages.back().text))
+        m_passages.pop_back();
 }
 
 void VerseModule::addPassages(QByteArrayView slot, bool continues)
