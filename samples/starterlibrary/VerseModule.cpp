@@ -72,6 +72,7 @@ void VerseModule::readTestament(const QString& folder, const QString& testament)
     for (QByteArray& block : unpackBlocks(base + ".bzs", 12, base + ".bzz"))
         m_blocks.push_back(std::move(block));
 
+    m_place = {}; // before its first book there are only marks of the file's maker
     Slot last;
     for (const Slot& slot : readSlots(readFile(base + ".bzv"))) {
         const std::size_t block = firstBlock + slot.block;
@@ -80,9 +81,6 @@ void VerseModule::readTestament(const QString& folder, const QString& testament)
         addPassages(text, slot == last);
         last = slot;
     }
-    // Behind the last verse there are places for marks of the file's maker.
-    while (!m_passages.empty() && !hasText(m_passages.back().text))
-        m_passages.pop_back();
 }
 
 void VerseModule::addPassages(QByteArrayView slot, bool continues)

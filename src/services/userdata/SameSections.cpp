@@ -28,7 +28,7 @@ constexpr int clearly = 6;    ///< where a section was revised
 constexpr int surely = 8;     ///< where it may be anywhere
 constexpr int nearlyAll = 13; ///< where parts have been joined
 constexpr int full = 4;       ///< the weight of a byte that few sections have
-constexpr int inOrder = 24;   ///< what speaks for two verses that follow each other in both, beside their words
+constexpr int inOrder = 24;   ///< what speaks beside their words for verses of one book, and for parts of one heading
 
 const Outline::Likeness noWords = [] {
     Outline::Likeness none;
@@ -128,7 +128,7 @@ struct Tree {
     std::unordered_map<std::uint32_t, Places> subjects;
     std::vector<bool> isNamed;    ///< only one has the title, and that isn't a number
     std::vector<bool> isRepeated; ///< each sermon may end with one prayer
-    std::vector<bool> isForm;     ///< with a word of its own: "The Sexton shall be elected for two years"
+    std::vector<bool> isForm;     ///< with a word of its own: "The Sexton is elected for two years"; not in large books
 };
 
 class Comparison
@@ -255,7 +255,7 @@ private:
         if (areAlike || (isByPlace && isSubject && !m_areOthersUnaltered &&
                          (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
             return isSubject ? weight + 3 : weight - (a.isHeading != b.isHeading); // rather what stands below one
-        return a.isVerse && b.isVerse;
+        return areOfOneBook(first, second);
     }
 
     /// Whether most sections that have been found have kept many of their words.
@@ -378,16 +378,10 @@ private:
         Pairs pairs = pairAlone(placesOf(m_first), placesOf(m_second),
                                 [](const Section& section) { return std::pair(section.subject, section.words); });
         // Where a text has been altered, another one may have its old words.
-        std::erase_if(pairs, [&](const auto& pair) {
+        std::erase_if(pairs, [this](const auto& pair) {
             const auto [a, b] = pair;
-            const Section& section = m_first.sections[a];
-            const auto isBetter = [&](int first, int second) {
-                return isBelowTheSame(first, second) &&
-                       countSame(m_first.sections[first], m_second.sections[second]) >= clearly;
-            };
             return !isBelowTheSame(a, b) &&
-                   (std::ranges::any_of(m_first.subjects.at(section.subject), [&](int i) { return isBetter(i, b); }) ||
-                    std::ranges::any_of(m_second.subjects.at(section.subject), [&](int i) { return isBetter(a, i); }));
+                   (hasLikeBelowTheSame(m_first, a, m_second) || hasLikeBelowTheSame(m_second, b, m_first));
         });
         matchFree(pairs);
     }

@@ -235,7 +235,9 @@ bool TaskDialog::eventFilter(QObject* button, QEvent* event)
         const bool isStep =
             key == Qt::Key_Tab || key == Qt::Key_Backtab || (key >= Qt::Key_Left && key <= Qt::Key_Down);
         if (isStep || (!isAnswer && !text.isEmpty() && text.front().isPrint()))
-            m_written.setRemainingTime(isStep ? 0 : longestPause);
+            m_written.setRemainingTime(!isStep                  ? longestPause
+                                       : m_written.hasExpired() ? 0
+                                                                : QApplication::doubleClickInterval());
     }
     return CLMVistaDialog::eventFilter(button, event);
 }

@@ -424,21 +424,23 @@ void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
 
 void CLMHtmlView::AfterKeys(const std::function<void()>& act)
 {
-    constexpr int longestWait = 1'000; // in milliseconds, when the page doesn't answer
-    const auto go = [act, isDone = std::make_shared<bool>(false)](const QVariant&) {
+    constexpr int longestWait = 4'000; // in milliseconds, when the page doesn't answer; keys are held a little longer
+    const auto go = [act, life = std::weak_ptr(m_life), isDone = std::make_shared<bool>(false)](const QVariant&) {
         if (std::exchange(*isDone, true))
             return;
-        act();
+        if (!life.expired())
+            act();
         lm::TypedAhead::hold(false);
     };
+    lm::TypedAhead::hold(true);
+    QTimer::singleShot(longestWait, qApp, [go] { go({}); });
     whenLoaded([this, go] {
         lm::TypedAhead::hold(true);
         // Keys and scripts go to a page by different ways.
-        page()->runJavaScript("0", [view = QPointer(this), go](const QVariant&) {
-            if (view)
-                view->page()->runJavaScript("0", go);
+        page()->runJavaScript("0", [this, go, life = std::weak_ptr(m_life)](const QVariant&) {
+            if (!life.expired())
+                page()->runJavaScript("0", go);
         });
-        QTimer::singleShot(longestWait, this, [go] { go({}); });
     });
 }
 

@@ -98,6 +98,9 @@ private slots:
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Backtab);
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
+            QTest::qWait(QApplication::doubleClickInterval() + 50);
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
         };
         onMessage(pressReturn);
         QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("ConfirmDeleteBook")), idYes);
