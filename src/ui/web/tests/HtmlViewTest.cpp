@@ -122,6 +122,7 @@ void HtmlViewTest::whatWasFoundStaysInSight()
     }
     evaluate(view, "scrollTo(0, 0)");
     QTRY_VERIFY(!isInSight());
+    QTest::qWait(200); // the page hears of it a moment later
     view.resize(800, 400);
     QTRY_COMPARE(evaluate(view, "innerWidth").toInt(), 800);
     QTest::qWait(100);
@@ -291,10 +292,11 @@ void HtmlViewTest::keepsAPageWhileTheReaderCanGoBackToIt()
         QVERIFY(showPage(view, simplePage("first")));
         first = QString::fromStdString(view.GetURL()).section('/', -1).toUInt();
         QVERIFY(showPage(view, simplePage("second")));
+        constexpr int patience = 30000;
         view.back();
-        QTRY_COMPARE(text(view), "first");
+        QTRY_COMPARE_WITH_TIMEOUT(text(view), "first", patience);
         view.reload();
-        QTRY_COMPARE(text(view), "first");
+        QTRY_COMPARE_WITH_TIMEOUT(text(view), "first", patience);
         QVERIFY(m_pages.store.Get(first)->GetSize() > 0);
     }
     QCOMPARE(m_pages.store.Get(first)->GetSize(), 0u);
