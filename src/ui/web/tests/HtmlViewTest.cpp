@@ -292,11 +292,12 @@ void HtmlViewTest::keepsAPageWhileTheReaderCanGoBackToIt()
         QVERIFY(showPage(view, simplePage("first")));
         first = QString::fromStdString(view.GetURL()).section('/', -1).toUInt();
         QVERIFY(showPage(view, simplePage("second")));
-        constexpr int patience = 30000;
-        view.back();
-        QTRY_COMPARE_WITH_TIMEOUT(text(view), "first", patience);
-        view.reload();
-        QTRY_COMPARE_WITH_TIMEOUT(text(view), "first", patience);
+        for (const auto go : {&CLMHtmlView::back, &CLMHtmlView::reload}) {
+            QSignalSpy loaded(&view, &CLMHtmlView::loadFinished);
+            (view.*go)();
+            QVERIFY(loaded.wait());
+            QCOMPARE(text(view), "first");
+        }
         QVERIFY(m_pages.store.Get(first)->GetSize() > 0);
     }
     QCOMPARE(m_pages.store.Get(first)->GetSize(), 0u);
