@@ -824,10 +824,10 @@ function isHarmless({ name, value }) {
 
 /** Word processors put the looks into rules at the top of the page. */
 function applyRules(page) {
-    for (const style of page.querySelectorAll("style")) {
+    for (const style of [...page.querySelectorAll("style")].reverse()) {
         const sheet = new CSSStyleSheet();
         sheet.replaceSync(style.textContent.replace(/<!--|-->/g, ""));
-        for (const rule of sheet.cssRules)
+        for (const rule of [...sheet.cssRules].reverse()) // the last one counts
             if (rule.selectorText)
                 for (const element of page.body.querySelectorAll(rule.selectorText))
                     element.style.cssText = rule.style.cssText + element.style.cssText;

@@ -29,7 +29,8 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
 /// Amos.
 bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression behindChapter("\\d[:.]\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,\\s?\\d"),
+    // "Ruth 4, 1" may go on with "Samuel".
+    static const QRegularExpression behindChapter("\\d[:.]\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,(\\s(?![1-4]$))?\\d"),
         numbers("\\.?\\s*\\d[^\\pL]*(ff?)?$");
     if (text.contains(behindChapter))
         return true;

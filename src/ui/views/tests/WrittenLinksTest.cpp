@@ -64,7 +64,7 @@ private slots:
                                         "Joh 3,16 ", "1 Joh 1,9f ", "Joh 3, 16f "})
             QVERIFY2(isVerse(verse), verse);
         for (const char* const other : {"John 3 ", "Jude 30 ", "let 3 ", "am 3,5 ", "it must be 3 ", "Susanna 3 ",
-                                        "on page 3 ", "1 Joh.4, ", "1. Jn 4:18 "})
+                                        "on page 3 ", "1 Joh.4, ", "1. Jn 4:18 ", "Ruth 4, 1 "})
             QVERIFY2(!isVerse(other), other);
     }
 

@@ -65,6 +65,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("rules of a word processor",
         "<html><head><style>p.x { color: red }</style></head><body><p class=x style='margin: 0px'>A<o:p></o:p></p>",
         "<p style=\"color: red; margin: 0px;\">A<o:p></o:p></p>");
+    row("rules of a table's program, of which the last one counts",
+        "<html><head><style>p { color: blue } .x { color: red }</style></head><body><p class=x>A</p>",
+        "<p style=\"color: red;\">A</p>");
     row("scripts", "<p onclick='alert(1)'>A</p><script>alert(1)</script><p><a href='javascript:alert(1)'>B</a></p>",
         "<p>A</p><p><a>B</a></p>");
     row("things from outside",
