@@ -41,6 +41,19 @@ void comeForward(Documents& documents)
     TypedAhead::callForward(*active->GetMainView());
 }
 
+/// As long as a menu is open, Qt takes no notice of the window that gets the keys. It would count the one before as the
+/// active one then, and letters with accents would never come to a page again.
+void takeNoticeOfWindow()
+{
+    constexpr int moment = 50; // in milliseconds
+    if (QApplication::activePopupWidget())
+        return QTimer::singleShot(moment, qApp, takeNoticeOfWindow);
+    const QWindow* const focus = QGuiApplication::focusWindow();
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (focus && window->windowHandle() == focus && window->isVisible() && !window->isActiveWindow())
+            return QApplication::setActiveWindow(window);
+}
+
 } // namespace
 
 /// Docks behind others lie outside the window, and folded parts have no width.
@@ -95,6 +108,10 @@ QWidget* focusOf(QWidget* part)
 FocusKeeper::FocusKeeper(MainWindow& window)
     : m_window(window)
 {
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, [] {
+        if (QApplication::activePopupWidget())
+            takeNoticeOfWindow();
+    });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* focus) {
         follow(focus);
         if (m_window.isReaderInPane())
