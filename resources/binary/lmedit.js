@@ -1600,7 +1600,7 @@ editedText.addEventListener("input", event => {
             linkTypedReference();
             linkNextReference();
         });
-    else if (forgottenLooks.length > 0)
+    else if (forgottenLooks.length > 0 && event.inputType.startsWith("insert"))
         queueMicrotask(() => restoreLooks(forgottenLooks.splice(0)));
 });
 editedText.addEventListener("keydown", event => {
