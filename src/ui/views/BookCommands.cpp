@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ScreenReader.h"
+#include "kit/TypedAhead.h"
 #include "libraryui/LibraryCommands.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
@@ -104,6 +105,10 @@ void CLMBookDoc::AddMarkCommands()
 
     const auto isOverBookmark = [this] { return m_view->GetHitInfo().m_bOverBookmark; };
     AddCommand(addBookmarkCommand, {[this] {
+                   // What is typed behind its key is the name, though the page opens the dialog when it has time.
+                   constexpr int longestWait = 3'000; // in milliseconds
+                   if (TypedAhead::isByKeys())
+                       TypedAhead::hold(true, longestWait);
                    if (!m_view->HasClicked())
                        return m_view->CallPageScript("sidebarclicked");
                    const std::string verse = GetBook()->GetStructure()->GetAnchor(m_view->GetClickedSection());
