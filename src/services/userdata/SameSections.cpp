@@ -235,7 +235,8 @@ private:
             const bool isAnother = same + hardly <= m_likest[first] || (same < hardly && m_wasLikest[second]);
             return isAnother ? 0 : weight + 40;
         }
-        if (!a.isVerse && same + hardly <= std::max(m_likest[first], m_wasLikest[second]))
+        const bool isElsewhere = same + hardly <= std::max(m_likest[first], m_wasLikest[second]);
+        if (!a.isVerse && isElsewhere && (same < clearly || !areTogether(first, second)))
             return 0;
         if (!m_isByPlace && !isSameForm(first, second))
             return 0;
@@ -354,14 +355,15 @@ private:
     /// Whether its heading has a part in the other printing that is much like it, though altered.
     static bool hasLikeBelowTheSame(const Tree& tree, int place, const Tree& other)
     {
-        const int heading = tree.above[place];
-        const auto same =
-            heading == tree.root() ? other.subjects.end() : other.subjects.find(tree.sections[heading].subject);
         const auto isLikeIt = [&](int part) {
             return countSame(tree.sections[place], other.sections[part]) >= clearly;
         };
+        const int heading = tree.above[place];
+        const bool isTop = heading == tree.root();
+        const auto same = other.subjects.find(tree.sections[isTop ? place : heading].subject);
         return same != other.subjects.end() && std::ranges::any_of(same->second, [&](int there) {
-                   return std::ranges::any_of(other.children[there], isLikeIt);
+                   return isTop ? other.above[there] == other.root() && isLikeIt(there)
+                                : std::ranges::any_of(other.children[there], isLikeIt);
                });
     }
 

@@ -230,8 +230,7 @@ bool TaskDialog::eventFilter(QObject* button, QEvent* event)
         const bool isAnswer = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space;
         if (isAnswer && (!m_inFront.hasExpired(QApplication::doubleClickInterval()) || !m_written.hasExpired()))
             return true;
-        // Who writes still doesn't look up, however slowly he does it, until he looks for the button by an arrow or
-        // Tab.
+        // Who writes still doesn't look up, however slowly he does it, until a moment after an arrow or Tab.
         const bool isStep =
             key == Qt::Key_Tab || key == Qt::Key_Backtab || (key >= Qt::Key_Left && key <= Qt::Key_Down);
         if (isStep || (!isAnswer && !text.isEmpty() && text.front().isPrint()))

@@ -109,10 +109,11 @@ void CLMBookDoc::AddMarkCommands()
                    constexpr int longestWait = 3'000; // in milliseconds
                    if (TypedAhead::isByKeys())
                        TypedAhead::hold(true, longestWait);
+                   const auto handOn = [](const QVariant&) { TypedAhead::hold(false); }; // there may be no dialog
                    if (!m_view->HasClicked())
-                       return m_view->CallPageScript("sidebarclicked");
+                       return m_view->CallPageScript("sidebarclicked", {}, handOn);
                    const std::string verse = GetBook()->GetStructure()->GetAnchor(m_view->GetClickedSection());
-                   m_view->CallPageScript("bookmarkClickedVerse", {QString::fromStdString(verse)});
+                   m_view->CallPageScript("bookmarkClickedVerse", {QString::fromStdString(verse)}, handOn);
                }});
     AddCommand(editBookmarkCommand, {.run = [this] { m_view->EditBookmark(m_view->GetHitInfo().m_bookmarkId); },
                                      .isEnabled = isOverBookmark});

@@ -29,8 +29,7 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
 /// Amos.
 bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, const std::string& translation)
 {
-    // "Ruth 4, 1" may go on with "Samuel".
-    static const QRegularExpression behindChapter("\\d[:.]\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,(\\s(?![1-4]$))?\\d"),
+    static const QRegularExpression behindChapter("\\d[:.]\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,\\s?\\d"),
         numbers("\\.?\\s*\\d[^\\pL]*(ff?)?$");
     if (text.contains(behindChapter))
         return true;
@@ -62,11 +61,15 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
         BCVRange range = parse(reference, map, translation);
         // "1. Jn 4:18" is of the first letter, but where a line begins so, it may also be the first one of a list.
         bool isUnclear = false;
+        // "Ruth 4, 1" may go on with "Samuel".
+        static const QRegularExpression numberOfNext(",\\s[1-4]$");
+        const bool goesOn = end < text.size() && (text[end].isSpace() || text[end] == '.');
         if (const QString numbered = QString(reference).replace(numberOfBook, "\\1 ");
             range.IsEmpty() && numbered != reference) {
             range = parse(numbered, map, translation);
             isUnclear = starts[i] == 0 && !parse(numbered.sliced(2), map, translation).IsEmpty();
         }
+        isUnclear = isUnclear || (goesOn && reference.contains(numberOfNext));
         if (!range.IsEmpty())
             return TypedReference{starts[i], end, MakeBcvUrl(bible, range, "UserBook"),
                                   !isUnclear && isVerse(reference, range, map, translation)};

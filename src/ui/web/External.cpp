@@ -251,7 +251,8 @@ QJsonArray CLMExternal::GetPageMarks()
 /// A word has one bookmark: asking for another changes the first.
 int CLMExternal::AddBookmark(int word)
 {
-    QTimer::singleShot(0, qApp, [] { lm::TypedAhead::hold(false); }); // by then the dialog waits for its keys
+    QTimer::singleShot(0, qApp,
+                       [] { lm::TypedAhead::hold(false); }); // by then the dialog, if one comes, waits for its keys
     const auto isHere = [word](const lm::PageMark& mark) { return mark.position >= 0 && mark.position == word; };
     m_marks = m_view.GetBookmarks();
     const auto found = std::find_if(m_marks.begin(), m_marks.end(), isHere);

@@ -425,7 +425,8 @@ void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
 void CLMHtmlView::AfterKeys(const std::function<void()>& act)
 {
     constexpr int longestWait = 4'000; // in milliseconds, when the page doesn't answer; keys are held a little longer
-    const auto go = [act, life = std::weak_ptr(m_life), isDone = std::make_shared<bool>(false)](const QVariant&) {
+    const auto isDone = std::make_shared<bool>(false);
+    const auto go = [act, life = std::weak_ptr(m_life), isDone](const QVariant&) {
         if (std::exchange(*isDone, true))
             return;
         if (!life.expired())
@@ -434,12 +435,13 @@ void CLMHtmlView::AfterKeys(const std::function<void()>& act)
     };
     lm::TypedAhead::hold(true);
     QTimer::singleShot(longestWait, qApp, [go] { go({}); });
-    whenLoaded([this, go] {
+    whenLoaded([this, go, isDone] {
+        if (*isDone)
+            return;
         lm::TypedAhead::hold(true);
         // Keys and scripts go to a page by different ways.
         page()->runJavaScript("0", [this, go, life = std::weak_ptr(m_life)](const QVariant&) {
-            if (!life.expired())
-                page()->runJavaScript("0", go);
+            life.expired() ? go({}) : page()->runJavaScript("0", go);
         });
     });
 }

@@ -930,6 +930,36 @@ private slots:
         }
     }
 
+    /// The Shorter Catechism comes in today's English, and behind it the Larger one, which has some of its old answers.
+    void alteredTextsStayBelowTheirHeading()
+    {
+        constexpr int questions = 8;
+        std::deque<std::string> texts;
+        const auto print = [&texts](const std::vector<std::pair<const char*, int>>& catechisms) {
+            Text book{{0}};
+            for (const auto& [title, altered] : catechisms) { // each how many words
+                book.push_back({0, "", title, 1});
+                for (int question = 1; question <= questions; ++question) {
+                    const int own = book.size() > questions + 2 && question % 3 ? 5000 : 0;
+                    std::string text;
+                    for (int i = 0; i < 40; ++i)
+                        text += (i % 10 < altered ? "new" : "word") + std::to_string(own + question * 100 + i) + ' ';
+                    texts.push_back(text);
+                    texts.push_back("Question " + std::to_string(question + int(book.size()) / 10 * 7));
+                    book.push_back({0, texts.end()[-2].c_str(), texts.back().c_str(), 2});
+                }
+            }
+            return lm::readOutline(Printing(book, ebcOtherBooks));
+        };
+        const lm::SameSections found = lm::findSections(
+            print({{"The Shorter Catechism", 0}}), print({{"The Shorter Catechism", 2}, {"The Larger Catechism", 0}}));
+        for (int question = 1; question <= questions; ++question) {
+            const auto place = found.same.find(question + 1);
+            if (place != found.same.end()) // one may wait
+                QCOMPARE(place->second, question + 1);
+        }
+    }
+
     /// A testament with psalms had them in front, and counted as the Latin Bible does.
     void psalmsThatCountOtherwiseKeepTheirNotesBehindOtherBooks()
     {
