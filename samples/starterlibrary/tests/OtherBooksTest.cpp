@@ -96,7 +96,8 @@ void OtherBooksTest::everyVerseFindsItsComment()
     QVERIFY((comments[{1, 1, 3}].contains("Let there be light")));
     QVERIFY((comments[{1, 1, 5}].contains("Let there be light")));
     QVERIFY((comments[{1, 1, 6}].contains("The earth was emptiness")));
-    QVERIFY(comments.contains({39, 4, 6}) && !comments.contains({39, 4, 7})); // Malachi's end
+    QVERIFY(comments.contains({39, 4, 6}));
+    QVERIFY(!comments.contains({39, 4, 7}));                  // Malachi's end
     QVERIFY((comments[{61, 3, 16}].contains("John 3:1-21"))); // where the source says "Verses 1-8"
 }
 

@@ -93,7 +93,8 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
     document.SetSyncEnabled(entry.m_bSyncable);
 }
 
-/// One that the reader has saved by name has the places for which he saved it, and today's page only for that of the day.
+/// One that the reader has saved by name has the places for which he saved it, and today's page only for that of the
+/// day.
 bool isLeftForToday(const CLMStudyViewEntry& entry, QDate day, bool isSavedByName)
 {
     const auto place = ParseBookLocationUrl(entry.m_strURL);

@@ -23,7 +23,9 @@ void CLMBookDoc::AddNoteCommands()
     };
     // Behind quick arrows it means the verse to which they lead.
     const auto writeNote = [this, write] {
-        GetPage() == m_view && TypedAhead::isByKeys() ? m_view->AfterKeys(write) : write();
+        if (GetPage() != m_view || !TypedAhead::isByKeys())
+            return write();
+        m_view->AfterKeys(write);
     };
     AddCommand(addNoteCommand, {writeNote});
     AddCommand(noteBarCommand, {.run =

@@ -686,8 +686,9 @@ private slots:
         write(*m_window, "Loved");
         const auto buttons = m_window->GetMainView()->findChildren<QPushButton*>();
         const auto isOffered = [&] {
-            return std::ranges::any_of(
-                buttons, [](const auto* b) { return b->text().startsWith("Go to ") && !b->parentWidget()->isHidden(); });
+            return std::ranges::any_of(buttons, [](const auto* b) {
+                return b->text().startsWith("Go to ") && !b->parentWidget()->isHidden();
+            });
         };
         QCOMPARE(followTo(BCV(43, 4, 1)), m_sixteen);
         QVERIFY(isOffered());

@@ -7,8 +7,8 @@
 #include <memory>
 #include <optional>
 
-/// As QTest::qWaitFor(). That one never lets the loop of events sleep, and the engine does its work only then: a page in
-/// which one writes answered after seconds.
+/// As QTest::qWaitFor(). That one never lets the loop of events sleep, and the engine does its work only then: a page
+/// in which one writes answered after seconds.
 template <class Condition>
 bool waitFor(const Condition& holds, int patience)
 {
