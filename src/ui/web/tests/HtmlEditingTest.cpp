@@ -286,7 +286,9 @@ void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
     evaluate(*m_view, "document.getSelection().selectAllChildren(document.body)");
     type("J");
     settle();
+    QSignalSpy loaded(m_view.get(), &QWebEngineView::loadFinished);
     m_view->reload();
+    QVERIFY(loaded.wait());
     QTRY_COMPARE(evaluate(*m_view, "document.body.innerText").toString().trimmed(), "J");
 }
 
