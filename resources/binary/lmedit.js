@@ -484,14 +484,20 @@ function showEditorText(html, pictures, formers = []) {
     tellEditorState();
 }
 
-/** He sees what he has taken back: the caret stands there. */
+/** He sees what he has taken back, be it only a look: the caret stands there. */
 function goToDifference(before) {
-    const now = editedText.textContent;
-    const shorter = Math.min(now.length, before.length);
-    let same = 0; // letters at the end
-    while (same < shorter && now.at(-1 - same) === before.at(-1 - same))
-        same++;
-    let rest = now.length - same;
+    const now = editedText.innerHTML;
+    let [start, removed, added] = getChange(before, now);
+    let end = start + added.length;
+    // Of "the then", either "the" may be the new one, but it ends where a word does.
+    const isInWord = () => /^[\p{L}\p{N}]{2}$/u.test(now.slice(end - 1, end + 1));
+    const isLikeNext = () => added ? removed === 0 && now[start - 1] === now[end - 1]
+        : now[start - 1] === before[start + removed - 1];
+    for (; start > 0 && isInWord() && isLikeNext(); --start)
+        --end;
+    inert.body.innerHTML = now.slice(0, end);
+    let rest = inert.body.textContent.length;
+    inert.body.innerHTML = "";
     const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
     while (now !== before && texts.nextNode()) {
         if (rest <= texts.currentNode.length)
@@ -506,7 +512,7 @@ function showOtherText(name) {
     if (next === undefined || engineCan(name))
         return false;
     const all = [...versions];
-    const before = editedText.textContent;
+    const before = editedText.innerHTML;
     // What the engine has undone it could do again only in this text.
     isForgetting = true;
     while (name === "undo" && engineCan("redo")) // else it is what was undone in another text

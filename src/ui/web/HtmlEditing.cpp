@@ -106,6 +106,13 @@ bool leavesPictures(const QString& html)
     return false;
 }
 
+/// That the reader sees.
+int countLetters(QString html)
+{
+    static const QRegularExpression markup("<[^>]*>|&\\w+;");
+    return int(html.remove(markup).size());
+}
+
 /// At the place of the reader.
 bool changesText(const QKeyEvent& key)
 {
@@ -619,24 +626,29 @@ void HtmlEditing::later(std::function<void()> what)
 }
 
 /// From which letter on, how many letters, and what stands there now. Whoever comes back takes back one thing after the
-/// other: what he did at one place, and of a long text its last lines.
+/// other: what he wrote at one place, of a long text its last lines, and what came or went at once.
 void HtmlEditing::change(const QJsonArray& change)
 {
     if (change.isEmpty())
         return;
     constexpr int many = 20;
+    constexpr int wholeWord = 5; // a slip of the fingers is no thing of its own
     constexpr int someLines = 250;
     const int start = change[0].toInt();
+    const int length = change[1].toInt();
     const QString written = change[2].toString();
-    const bool isMuchGone = change[1].toInt() >= many;
-    if (isMuchGone || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines) {
-        m_shown->KeepFormer(!isMuchGone);
+    const int letters = countLetters(written);
+    const int added = letters - countLetters(m_html.mid(start, length));
+    const bool isAtOnce = added >= many || added <= -wholeWord;
+    if (isAtOnce || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines) {
+        m_shown->KeepFormer();
         m_writtenAtOnce = 0;
     }
     m_changedAt = start + int(written.size());
-    m_writtenAtOnce += int(written.size());
+    // Where a letter took the place of other words, he goes on writing.
+    m_writtenAtOnce = isAtOnce && (added > 0 || letters == 0) ? someLines : m_writtenAtOnce + letters;
     const QString before = m_html;
-    m_html.replace(start, change[1].toInt(), written);
+    m_html.replace(start, length, written);
     m_shown->Change(m_version, before, m_html);
 }
 

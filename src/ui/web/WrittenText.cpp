@@ -3,11 +3,11 @@
 #include "base/JoinTexts.h"
 
 #include <QCoreApplication>
+#include <QSet>
 #include <QThreadPool>
 
 #include <algorithm>
 #include <deque>
-#include <functional>
 #include <map>
 
 namespace
@@ -46,24 +46,43 @@ QThreadPool& writer()
     return pool;
 }
 
-/// What stood in a text before, and what stands there since the reader left it.
+/// What stood in a text before each thing that the reader did there, and what stands there since he left it.
 struct Former {
-    QString name, html;
-    bool isStep = false;
+    QString name, html; ///< with numbers for the pictures
+    QStringList pictures;
 };
-std::deque<Former> formers;
-constexpr std::size_t mostFormers = 100;
-constexpr auto mostSteps = 20;                ///< of one text
-constexpr qsizetype mostLetters = 20'000'000; ///< with those of pictures; the last one may have more
+std::deque<Former> formers; ///< the oldest go first: of what is left, each is still one step from the next
+constexpr std::size_t mostFormers = 2000;
+constexpr qsizetype mostLetters = 20'000'000;      ///< with those of pictures; the last one may have more
+constexpr auto mostSteps = 100;                    ///< of one text, as its page gets them all
+constexpr qsizetype mostLettersOfText = 4'000'000; ///< of those steps
 
 void forgetFormers(const QString& name)
 {
     std::erase_if(formers, [&name](const Former& former) { return former.name == name; });
 }
 
-QString sourceOf(int picture)
+QString withPictures(QString html, const QStringList& pictures)
 {
-    return QString("src=\"<%1>\"").arg(picture);
+    for (int i = 0; i < pictures.size(); ++i)
+        html.replace(QString("src=\"<%1>\"").arg(i), "src=\"" + pictures[i] + '"');
+    return html;
+}
+
+/// Those of the same text share their pictures.
+qsizetype countLetters()
+{
+    qsizetype letters = 0;
+    QSet<const QChar*> pictures;
+    for (const Former& former : formers) {
+        letters += former.html.size();
+        for (const QString& picture : former.pictures) {
+            if (!pictures.contains(picture.constData()))
+                letters += picture.size();
+            pictures.insert(picture.constData());
+        }
+    }
+    return letters;
 }
 
 } // namespace
@@ -125,7 +144,7 @@ WrittenText::WrittenText(Place place)
     m_blank = m_place.blank();
     m_html = shorten(shown(m_known));
     const auto last = std::ranges::find(formers.rbegin(), formers.rend(), m_place.name, &Former::name);
-    if (last != formers.rend() && last->html != m_known)
+    if (last != formers.rend() && withPictures(last->html, last->pictures) != m_known)
         forgetFormers(m_place.name);
 }
 
@@ -141,10 +160,7 @@ WrittenText::~WrittenText()
 
 QString WrittenText::GetHtml() const
 {
-    QString html = m_html;
-    for (int i = 0; i < m_pictures.size(); ++i)
-        html.replace(sourceOf(i), "src=\"" + m_pictures[i] + '"');
-    return html;
+    return withPictures(m_html, m_pictures);
 }
 
 int WrittenText::AddPicture(const QString& source)
@@ -180,7 +196,7 @@ QString WrittenText::shorten(const QString& html)
 void WrittenText::Change(int& version, const QString& before, const QString& now)
 {
     if (!m_isModified)
-        keepFormer(m_known);
+        keepFormer(shorten(m_known));
     const bool isLatest = version == m_version;
     m_html = isLatest ? now : lm::joinTexts(before, m_html, now);
     ++m_version;
@@ -194,43 +210,45 @@ void WrittenText::Change(int& version, const QString& before, const QString& now
 // --- what stood there before
 
 /// One that was empty is no help, and with one "Undo" too many all that he wrote would go.
-void WrittenText::keepFormer(const QString& html, bool isStep) const
+void WrittenText::keepFormer(const QString& html)
 {
     if (m_place.name.isEmpty())
         return;
-    std::erase_if(formers, [&](const Former& former) {
-        const bool isSame = former.name == m_place.name && former.html == html;
-        isStep = isStep && !(isSame && !former.isStep);
-        return isSame || (former.name == m_place.name && former.html.isEmpty());
-    });
-    formers.push_back({m_place.name, html, isStep});
-    const auto isStepHere = [this](const Former& former) { return former.isStep && former.name == m_place.name; };
-    if (std::ranges::count_if(formers, isStepHere) > mostSteps)
-        formers.erase(std::ranges::find_if(formers, isStepHere));
+    const auto isHere = [this](const Former& former) { return former.name == m_place.name; };
+    const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), isHere);
+    if (last != formers.rend() && last->html == html && last->pictures == m_pictures)
+        return;
+    std::erase_if(formers, [&](const Former& former) { return isHere(former) && former.html.isEmpty(); });
+    formers.push_back({m_place.name, html, m_pictures});
+
+    auto steps = std::ranges::count_if(formers, isHere);
     qsizetype letters = 0;
     for (const Former& former : formers)
-        letters += former.html.size();
-    while (formers.size() > 1 && (formers.size() > mostFormers || letters > mostLetters)) {
-        const auto step = std::find_if(formers.begin(), std::prev(formers.end()), std::mem_fn(&Former::isStep));
-        const auto first = step == std::prev(formers.end()) ? formers.begin() : step; // whole texts last
+        letters += isHere(former) ? former.html.size() : 0;
+    for (; steps > 1 && (steps > mostSteps || letters > mostLettersOfText); --steps) {
+        const auto first = std::ranges::find_if(formers, isHere);
         letters -= first->html.size();
         formers.erase(first);
     }
+    while (formers.size() > 1 && (formers.size() > mostFormers || countLetters() > mostLetters))
+        formers.pop_front();
 }
 
 /// What stands in the place is kept anyway.
-void WrittenText::KeepFormer(bool isStep)
+void WrittenText::KeepFormer()
 {
     if (m_isModified)
-        keepFormer(GetHtml(), isStep);
+        keepFormer(m_html);
 }
 
 QStringList WrittenText::TakeFormers()
 {
     QStringList found;
     for (const Former& former : formers)
-        if (former.name == m_place.name && former.html != m_known)
-            found += shorten(former.html);
+        if (former.name == m_place.name && !former.html.isEmpty())
+            found += shorten(withPictures(former.html, former.pictures));
+    if (!found.isEmpty() && found.last() == m_html)
+        found.removeLast();
     return found;
 }
 
@@ -314,7 +332,7 @@ bool WrittenText::Store()
     m_isModified = !m_copy->problem.isEmpty();
     takeAnswer();
     if (!m_isModified)
-        keepFormer(m_known);
+        keepFormer(shorten(m_known));
     return !m_isModified;
 }
 

@@ -59,9 +59,8 @@ public:
     /// What the reader has done in a page that had the given version. If others were quicker, both is joined, and the
     /// page has yet to take that.
     void Change(int& version, const QString& before, const QString& now);
-    /// Whoever comes back later can have again what stands there now: before it goes, and, as a mere step, before he
-    /// writes on at another place.
-    void KeepFormer(bool isStep = false);
+    /// Whoever comes back later can have again what stands there now, before he does the next thing.
+    void KeepFormer();
     /// What the reader has written here before, in this session and since others have changed it; the last one last,
     /// and with numbers for the pictures.
     QStringList TakeFormers();
@@ -88,7 +87,7 @@ private:
     };
     std::shared_ptr<Copy> makeCopy(bool isWriting) const;
     static void keep(Copy& copy, const Place& place);
-    void keepFormer(const QString& html, bool isStep = false) const;
+    void keepFormer(const QString& html);
     void storeLate();
     void takeAnswer();
     void join(const QString& known, const QString& theirs);

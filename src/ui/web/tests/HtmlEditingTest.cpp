@@ -31,6 +31,7 @@ private slots:
     void noTextLeadsItsPageAway();
     void undoingStaysInItsText();
     void whoComesBackUndoesWhatHeDidBefore();
+    void whoComesBackUndoesOneThingAfterTheOther();
     void whatIsOnlyToReadWaitsForItsPage();
     void aWholePageIsPutInAsItsText();
     void writingGoesOnInSight();
@@ -415,6 +416,80 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QVERIFY(show("Luke"));
     QTest::keySequence(keys, QKeySequence::Undo);
     QCOMPARE(html(), "<p>Theophilus</p>");
+}
+
+/// However much he did there, and elsewhere since; and his caret is where it was.
+void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
+{
+    std::map<QString, QString> stored;
+    const auto show = [&](const QString& name) {
+        m_editing->ShowText({.name = name,
+                             .read = [&stored, name] { return stored[name]; },
+                             .keep =
+                                 [&stored, name](const QString& html, const QString&, bool) {
+                                     stored[name] = html;
+                                     return QString();
+                                 }});
+        return settle();
+    };
+    const auto press = [this](const auto& key) {
+        QTest::keySequence(m_view->focusProxy(), key);
+        return html();
+    };
+    const auto write = [this](const QString& letters) {
+        QTest::keyClicks(m_view->focusProxy(), letters);
+        return html();
+    };
+    const auto goTo = [this](int line) {
+        evaluate(
+            *m_view,
+            QString("document.getSelection().collapse(document.querySelectorAll('p')[%1].firstChild, 4)").arg(line));
+    };
+
+    // A line that he wrote and took away again, at one visit.
+    stored["Sermon"] = "<p>The draw.</p><p>End.</p>";
+    QVERIFY(show("Sermon"));
+    goTo(1);
+    const QString before = write(" Done? A camel.");
+    evaluate(*m_view, "document.getSelection().modify('extend', 'backward', 'paragraphboundary')");
+    press(QKeySequence::Cut);
+    QVERIFY(show("Notes") && show("Sermon"));
+    QCOMPARE(press(QKeySequence::Undo), before);
+
+    // The caret stands behind what comes again, also where the next letter is the same as the last one.
+    stored["Psalm"] = "<p>Sing.</p><p>End.</p>";
+    QVERIFY(show("Psalm"));
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p').firstChild, 5)");
+    write(" Amen.");
+    QVERIFY(show("Notes") && show("Psalm"));
+    press(QKeySequence::Undo);
+    press(QKeySequence::Redo);
+    QCOMPARE(write("x"), "<p>Sing. Amen.x</p><p>End.</p>");
+
+    // Many corrections here, and far more elsewhere.
+    const int corrections = 110;
+    QString lines;
+    for (int i = 0; i < corrections; ++i)
+        lines += "<p>Line of the sermon " + QString::number(i) + "</p>";
+    const QStringList names{"Luke", "Mark", "John"};
+    for (const QString& name : names) {
+        stored[name] = lines;
+        QVERIFY(show(name));
+        for (int i = 0; i < corrections; ++i) {
+            goTo(i);
+            write("x");
+        }
+    }
+    for (const QString& name : names) {
+        QVERIFY(show(name));
+        qsizetype left = corrections;
+        for (int i = 0; i < corrections; ++i) {
+            const qsizetype now = press(QKeySequence::Undo).count("x");
+            QVERIFY2(now == left || now == left - 1, qPrintable(QString("%1 of %2").arg(now).arg(left)));
+            left = now;
+        }
+        QVERIFY(left < corrections / 2);
+    }
 }
 
 void HtmlEditingTest::whatIsOnlyToReadWaitsForItsPage()
