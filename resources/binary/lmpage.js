@@ -490,10 +490,36 @@ function getMarks() {
 function goToMark() {
     const isThere = mark => !destination || destination.compareDocumentPosition(mark) & Node.DOCUMENT_POSITION_FOLLOWING;
     const mark = getMarks().find(isThere);
-    if (!mark || mark.getBoundingClientRect().bottom <= window.innerHeight)
-        return;
+    if (mark && isBelowWindow(mark))
+        showMark(mark);
+}
+
+function isBelowWindow(mark)
+{
+    return mark.getBoundingClientRect().bottom > window.innerHeight;
+}
+
+function showMark(mark)
+{
     destination = mark;
     mark.scrollIntoView({ block: "center" });
+}
+
+/**
+ * Goes to the next hit out of sight, or with -1 to the one before, as long as it belongs to the section between the two
+ * names. Answers whether there was one.
+ */
+function goToNextMark(by, section, next)
+{
+    const [start, end] =
+        [ section, next ].map(name => document.getElementById(name) || document.getElementsByName(name)[0]);
+    const isBehind = (mark, place) => place.compareDocumentPosition(mark) & Node.DOCUMENT_POSITION_FOLLOWING;
+    const marks = getMarks().filter(mark => (!start || isBehind(mark, start)) && (!end || !isBehind(mark, end)));
+    const mark = by > 0 ? marks.find(isBelowWindow) : marks.filter(mark => mark.getBoundingClientRect().top < 0).pop();
+    const before = window.scrollY;
+    if (mark)
+        showMark(mark);
+    return window.scrollY !== before;
 }
 
 /** To where an address with "#name" behind it leads. */

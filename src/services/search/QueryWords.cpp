@@ -3,6 +3,8 @@
 #include "search/Thesaurus.h"
 #include "search/WordForms.h"
 
+#include <QRegularExpression>
+
 namespace lm
 {
 
@@ -19,6 +21,10 @@ QStringList QueryWords::choices(const CLMSearchTerm& term)
     QStringList words = {term.text};
     if (term.isPattern || term.kind != CLMSearchTerm::Kind::Word)
         return words;
+    // Of a Strong's number: dictionaries may write G0026, Bibles G26.
+    static const QRegularExpression zeros("^[GH]\\K0+(?=[1-9]\\d*$)", QRegularExpression::CaseInsensitiveOption);
+    if (const QString number = QString(term.text).remove(zeros); number != term.text)
+        words += number;
     if (m_wordForms && m_bookWords)
         words += wordForms(term.text);
     if (m_synonyms)

@@ -147,6 +147,29 @@ QString readOutBook(const CLMSearchParams& request, LMLibrary::CLibrary& library
     return book ? tr("in %1").arg(book->TRANSLATION.isEmpty() ? book->TITLE : book->TRANSLATION) : QString();
 }
 
+/// Where the words have to meet, and in which forms; nothing where that is as usual.
+QStringList readOutWishes(const CLMSearchParams& request)
+{
+    QStringList wishes;
+    const auto add = [&](bool isAsked, const QString& text) {
+        if (isAsked)
+            wishes += text;
+    };
+    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
+    if (request.GetExpression().size() > 1 && !isPhrase) { // a phrase doesn't go on in the next verse
+        add(request.proximity == SearchProximity::Chapter, tr("anywhere in a chapter"));
+        add(request.proximity == SearchProximity::Book, tr("anywhere in a book"));
+    }
+    // Of Greek words, only the tagged Greek New Testament knows the forms.
+    const bool isWidened = hasWord(request.GetExpression(), Kind::Word);
+    add(request.wordForms && isWidened, tr("in other forms too"));
+    add(request.synonyms && isWidened, tr("words of the same meaning too"));
+    add(request.caseSensitive, tr("capitals as typed"));
+    add(request.diacritics, tr("accents as typed"));
+    add(request.jesusWords, tr("words of Jesus"));
+    return wishes;
+}
+
 } // namespace
 
 QString findForeignWord(const CLMSearchExpression& expression)
@@ -277,20 +300,9 @@ QString readOut(const CLMSearchParams& request)
     add(hasSign(request.GetExpression(), u'?'), tr("? stands for one letter"));
     const QString range = readOutRange(request);
     add(!range.isEmpty(), range);
-    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
-    if (request.GetExpression().size() > 1 && !isPhrase) { // a phrase doesn't go on in the next verse
-        add(request.proximity == SearchProximity::Chapter, tr("anywhere in a chapter"));
-        add(request.proximity == SearchProximity::Book, tr("anywhere in a book"));
-    }
-    // Of Greek words, only the tagged Greek New Testament knows the forms.
-    const bool isWidened = hasWord(request.GetExpression(), Kind::Word);
-    add(request.wordForms && isWidened, tr("in other forms too"));
+    parts += readOutWishes(request);
     add(request.wordForms && hasWord(request.GetExpression(), Kind::GreekWord),
         tr("Greek words only as typed (for all their forms, take \"Search Lemma\" in Analytical Greek Search)"));
-    add(request.synonyms && isWidened, tr("words of the same meaning too"));
-    add(request.caseSensitive, tr("capitals as typed"));
-    add(request.diacritics, tr("accents as typed"));
-    add(request.jesusWords, tr("words of Jesus"));
     add(request.origin == SearchOrigin::NoteDialog, tr("in annotations"));
     add(!request.within.isEmpty(), tr("only in what \"%1\" has found").arg(request.within));
     return parts.join(QStringLiteral("; "));
@@ -302,20 +314,26 @@ CLMSearchParams asSearched(CLMSearchParams request, LMLibrary::CLibrary& library
         const LMLibrary::BookPtr book = library.FindBook(std::int32_t(id));
         return !book || book->CATEGORY == ebcBibles;
     };
-    if (!request.books.empty() && std::ranges::none_of(request.books, hasPassages))
+    if (!request.books.empty() && std::ranges::none_of(request.books, hasPassages)) {
         request.range.clear();
+        request.proximity = SearchProximity::Section;
+    }
     return request;
 }
 
-QString readOutPlace(const CLMSearchParams& request, LMLibrary::CLibrary& library)
+QString readOutPlace(const CLMSearchParams& typed, LMLibrary::CLibrary& library)
 {
-    QStringList places{readOutRange(asSearched(request, library)), readOutBook(request, library)};
+    const CLMSearchParams request = asSearched(typed, library);
+    QStringList places{readOutRange(request), readOutBook(request, library)};
     if (!request.within.isEmpty())
         places = {tr("in \"%1\"").arg(request.within)};
     else if (request.origin == SearchOrigin::NoteDialog)
         places = {tr("in annotations")};
     if (hasWord(request.GetExpression(), Kind::GreekLemma))
         places.prepend(tr("in all its forms"));
+    if (request.kind == SearchKind::Titles)
+        places.prepend(tr("in titles"));
+    places += readOutWishes(request);
     places.removeAll(QString());
     return places.isEmpty() ? QString() : u' ' + places.join(QStringLiteral(", "));
 }

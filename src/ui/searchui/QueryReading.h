@@ -31,11 +31,11 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
 /// in the New Testament". Empty while the request has an error. A prepared one is expected.
 QString readOut(const CLMSearchParams& request);
 
-/// Without the chosen passages where no Bible was searched: in other books they don't count.
+/// Without what is said of passages where no Bible was searched: in other books it doesn't count.
 CLMSearchParams asSearched(CLMSearchParams request, LMLibrary::CLibrary& library);
 
 /// How the name of a search goes on behind its query, such as " in annotations", so that searches for the same words
-/// can be told apart. Empty for all of the reader's Bible, and for several books.
+/// can be told apart. Empty for all of the reader's Bible, and for several books, when nothing else is unusual.
 QString readOutPlace(const CLMSearchParams& request, LMLibrary::CLibrary& library);
 
 /// Has room for one line of how a search is read; all of it stands in the tool tip. With setWordWrap() it takes as many

@@ -96,23 +96,17 @@ void ResultDelegate::paint(QPainter* painter, const QStyleOptionViewItem& item, 
         drawPreview(*painter, room.adjusted(0, line, 0, 0), index.data(ResultModel::previewRole).toString(),
                     index.data(ResultModel::marksRole).value<std::vector<TextSpan>>(), option.font);
     } else {
-        QString count = index.data(ResultModel::countRole).toString();
-        // The title needs the room more than what the number counts.
-        if (QFontMetrics(bold).horizontalAdvance(title) + look::gap + option.fontMetrics.horizontalAdvance(count) >
-            room.width())
-            count = count.section(" - ", -1);
-        const int countWidth = option.fontMetrics.horizontalAdvance(count);
-        const int titleWidth = room.width() - countWidth - look::gap;
-        const QString shown = QFontMetrics(bold).horizontalAdvance(title) > titleWidth
-                                  ? index.data(ResultModel::titleRole).toString()
-                                  : title;
+        // The title needs the room more than what the number counts, and what kind of file the book is.
+        const QString count = index.data(ResultModel::countRole).toString().section(" - ", -1);
+        const int titleWidth = room.width() - option.fontMetrics.horizontalAdvance(count) - look::gap;
         painter->setPen(colors().dim);
         painter->drawText(room, Qt::AlignRight | Qt::AlignVCenter, count);
         // Books without hits step back.
         painter->setPen(index.model()->hasChildren(index) ? option.palette.color(QPalette::Text) : colors().dim);
         painter->setFont(bold);
-        painter->drawText(room, Qt::AlignLeft | Qt::AlignVCenter,
-                          QFontMetrics(bold).elidedText(shown, Qt::ElideMiddle, titleWidth));
+        painter->drawText(
+            room, Qt::AlignLeft | Qt::AlignVCenter,
+            QFontMetrics(bold).elidedText(index.data(ResultModel::titleRole).toString(), Qt::ElideMiddle, titleWidth));
     }
     painter->restore();
 }

@@ -26,21 +26,19 @@ std::string escaped(const QString& text)
     return toHtml(text.toStdString());
 }
 
-std::string makeHead(const CLMSearchParams& request)
+std::string makeHead(const QString& search)
 {
     CLMContentFormat format;
     format.LoadFromSettings();
-    const std::string words = escaped(request.GetSearchString());
-    const std::string within = request.within.isEmpty() ? "" : " in \"" + escaped(request.within) + '"';
+    const std::string title = "Search results for " + escaped(search);
     return "<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\">"
-           "<title>Search results for " +
-           words + within +
+           "<title>" +
+           title +
            "</title><style>h3 { margin: 14px 0 2px }</style></head>"
            "<body style=\"font-family: '" +
            toHtml(format.GetFontFace()) + "'; font-size: " +
            std::to_string(usualPoints - 1 + morePoints(CLMSettings::Instance()->m_bookfontsize.m_value)) +
-           "pt;\"><h1>Search results for \"<b>" + words + "</b>\"" + within +
-           ":</h1>\n<table class=results border=0 width=100%>";
+           "pt;\"><h1>" + title + ":</h1>\n<table class=results border=0 width=100%>";
 }
 
 std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnotationStore& notes)
@@ -79,16 +77,18 @@ std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)
 
 } // namespace
 
-CLMMemBufPtr makeResultsPage(const ResultModel& results, const CLMSearchParams& request,
-                             const CLMAnnotationStore& notes, CProgressWnd& progress)
+CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& search, const CLMAnnotationStore& notes,
+                             CProgressWnd& progress)
 {
     if (!results.hitCount())
         return nullptr;
     progress.SetRange(0, results.hitCount());
-    std::string html = makeHead(request);
+    std::string html = makeHead(search);
     int done = 0;
     for (int row = 0; row < results.rowCount(); ++row) {
         const QModelIndex book = results.index(row, 0);
+        if (!results.rowCount(book) && results.problemAt(book).isEmpty())
+            continue; // there may be hundreds without hits
         html += makeBookHeading(results, book);
         for (int i = 0; i < results.rowCount(book); ++i) {
             const QModelIndex hit = results.index(i, 0, book);

@@ -2,8 +2,9 @@
 
 #include "base/MemBuf.h"
 
+#include <QString>
+
 class CLMAnnotationStore;
-class CLMSearchParams;
 class CProgressWnd;
 
 namespace lm
@@ -11,9 +12,9 @@ namespace lm
 
 class ResultModel;
 
-/// All hits with their texts as one page, to copy or to print. It names the books that couldn't be opened. Null when
-/// the user cancels, or nothing was found.
-CLMMemBufPtr makeResultsPage(const ResultModel& results, const CLMSearchParams& request,
-                             const CLMAnnotationStore& notes, CProgressWnd& progress);
+/// All hits with their texts as one page, to copy or to print, under the name of the search. It names the books that
+/// couldn't be opened. Null when the user cancels, or nothing was found.
+CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& search, const CLMAnnotationStore& notes,
+                             CProgressWnd& progress);
 
 } // namespace lm

@@ -175,9 +175,6 @@ void CLMSearchDialog::FollowSearchType()
 
 void CLMSearchDialog::LookFor(const QString& words)
 {
-    const auto kind = static_cast<SearchKind>(m_type->currentIndex());
-    if (kind == SearchKind::References || kind == SearchKind::Titles)
-        m_type->setCurrentIndex(static_cast<int>(SearchKind::Text));
     m_query->setEditText(words);
     m_query->lineEdit()->selectAll();
 }

@@ -13,7 +13,7 @@ class CLMSearchDialog : public lm::SearchForm
 public:
     CLMSearchDialog(QWidget* parent, const lm::SearchServices& services);
 
-    /// Words in place of the query of the last search, which may have been for a passage.
+    /// Words in place of the query of the last search.
     void LookFor(const QString& words);
     void accept() override;
 

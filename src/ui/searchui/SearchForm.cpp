@@ -265,6 +265,11 @@ void SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> fi
         return Restore(*start);
     CLMSearchParams last = m_history.empty() ? CLMSearchParams() : m_history.front();
     last.range.clear();
+    last.proximity = SearchProximity::Section;
+    if (last.kind == SearchKind::References)
+        last.AdjustDiacritics({});
+    if (last.kind == SearchKind::References || last.kind == SearchKind::Titles)
+        last.kind = SearchKind::Text;
     Restore(last);
 }
 

@@ -111,9 +111,9 @@ void CLMSearchResultDoc::AddCommands()
         AddCommand(id, {.run = std::move(run), .isEnabled = std::move(isEnabled)});
     };
     add(
-        previousSectionCommand, [this] { m_list->GoToNextSection(-1); }, hasHits);
+        previousSectionCommand, [this] { GoToNextHit(-1); }, hasHits);
     add(
-        nextSectionCommand, [this] { m_list->GoToNextSection(1); }, hasHits);
+        nextSectionCommand, [this] { GoToNextHit(1); }, hasHits);
     add(
         previousChapterCommand, [this] { m_list->GoToNextBook(-1); }, hasHits);
     add(
@@ -310,6 +310,28 @@ void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
     m_page->ShowHit(GetURL(), structure->GetAnchor(hit.section), MakeSearchUrl(m_run, hit.book, page));
 }
 
+/// In a long article, those out of sight come before the next one.
+void CLMSearchResultDoc::GoToNextHit(int by)
+{
+    const auto goOn = [this, by] { m_list->GoToNextSection(by); };
+    const std::optional<ResultHit> hit = m_list->GetCurrentHit();
+    if (!hit || m_page->IsLoading())
+        return goOn();
+    const auto [book, section] = hit->note ? std::pair(BookId(), hit->note) : std::pair(hit->book, hit->section);
+    if (m_services.store.sectionHits(m_run, book, section).size() < 2)
+        return goOn();
+    const CLMBookPtr shown = hit->note ? nullptr : m_results.bookAt(m_results.find(*hit));
+    const auto anchorOf = [&](std::int32_t key) {
+        const bool isInPage = shown && shown->GetStructure()->GetPageRange(section).last >= key;
+        return isInPage ? QString::fromStdString(shown->GetStructure()->GetAnchor(key)) : QString();
+    };
+    m_page->CallPageScript("goToNextMark", {by, anchorOf(section), anchorOf(section + 1)},
+                           [goOn](const QVariant& isThere) {
+                               if (!isThere.toBool())
+                                   goOn();
+                           });
+}
+
 std::string CLMSearchResultDoc::GetURL() const
 {
     return m_hit.note ? MakeSearchUrl(m_run, {}, m_hit.note) : MakeSearchUrl(m_run, m_hit.book, m_hit.section);
@@ -451,8 +473,7 @@ QString CLMSearchResultDoc::GetPaperSource() const
 void CLMSearchResultDoc::SendResults(int task)
 {
     CProgressWnd progress(MainWindow::get(), tr("Generating Content"));
-    const CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
-    const CLMMemBufPtr page = makeResultsPage(m_results, request, m_services.notes, progress);
+    const CLMMemBufPtr page = makeResultsPage(m_results, m_caption, m_services.notes, progress);
     if (!page)
         return;
     const auto sent = std::make_shared<CLMMSHtmlTask>(CLMMSHtmlTask::Kind(task), page);

@@ -61,6 +61,7 @@ private:
     void Finish();
     void ShowNothingFound();
     void ShowHit(const lm::ResultHit& hit);
+    void GoToNextHit(int by);
     std::string GetLinkTarget(const QString& address) const;
     void FollowLink(const QString& address);
     void GoToSource();

@@ -102,7 +102,10 @@ void CLMSearchResultView::GoToNextSection(int by)
         return go(book);
     const bool isAtHit = currentIndex().parent().isValid();
     const int from = isAtHit ? currentIndex().row() : by > 0 ? -1 : 0;
-    go(m_results.index(step(from, by, count), 0, book));
+    const QModelIndex next = m_results.index(step(from, by, count), 0, book);
+    if (next == currentIndex()) // the only one begins anew
+        return tellChoice(next);
+    go(next);
 }
 
 void CLMSearchResultView::GoToNextBook(int by)

@@ -70,7 +70,9 @@ void CLMSearchTextView::showWanted()
     if (!m_isWanted || m_isLoading || !isVisible())
         return;
     m_isWanted = false;
-    if (m_page == m_shownPage) {
+    if (m_page == m_shownPage && m_anchor.empty()) {
+        CallPageScript("beginAnew");
+    } else if (m_page == m_shownPage) {
         CallPageScript("scrollToAnchor", {QString::fromStdString(m_anchor)});
     } else {
         m_shownPage = m_page;

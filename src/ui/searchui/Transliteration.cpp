@@ -137,6 +137,8 @@ QString Transliterate(Script script, const QString& typed)
         if (found != letters.end())
             c = found->letter;
     }
+    static const QRegularExpression lastSigma(QStringLiteral("(?<=[\\pL\\pM])σ(?![\\pL\\pM’*?])"));
+    text.replace(lastSigma, QStringLiteral("ς"));
     static const QRegularExpression operators(QStringLiteral("\\b(AND|OR|NOT|XOR)\\b"));
     for (const QRegularExpressionMatch& match : operators.globalMatch(typed))
         text.replace(match.capturedStart(), match.capturedLength(), match.captured());

@@ -126,7 +126,10 @@ CLMWordListDialog::CLMWordListDialog(const SearchServices& services, CLMKeyboard
 void CLMWordListDialog::FillBooks(const LMLibrary::BookPtr& only)
 {
     std::vector<LMLibrary::BookPtr> books = only ? std::vector{only} : m_services.library.GetBooks();
-    std::erase_if(books, [](const auto& book) { return !CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY); });
+    // What the reader writes himself has no list.
+    std::erase_if(books, [](const auto& book) {
+        return !CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY) || book->CATEGORY == ebcUserBooks;
+    });
     {
         const QSignalBlocker quiet(m_book);
         for (const NamedBook& book : listByName(books))

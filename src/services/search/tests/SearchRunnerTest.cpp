@@ -146,6 +146,11 @@ void SearchRunnerTest::notesAreSearchedAtOnce()
     QCOMPARE(library.searches.GetHits(listener.first, BookId())->sections, SectionList({first}));
     QCOMPARE(library.searches.sectionHits(listener.first, BookId(), first), std::vector<std::int32_t>({1}));
     QTRY_COMPARE(listener.heard, QStringList({"0:0", "0 ends"}));
+
+    // Strong's numbers are written with and without zeros.
+    const std::int32_t number = add(library.bible, "G26 agape");
+    const RunKey padded = runner.searchNotes(library.request("G0026", {library.bible}), library.notes);
+    QCOMPARE(library.searches.GetHits(padded, BookId())->sections, SectionList({number}));
 }
 
 void SearchRunnerTest::savedHitsFollowWhatTheUserWrites()

@@ -129,6 +129,7 @@ private slots:
             auto* const latin = dialog.findChild<QLineEdit*>("latin");
             latin->setFocus();
             QTest::keyClicks(latin, "logos");
+            QCOMPARE(query->text(), "λογος");
             latin->selectAll();
             QTest::keyClicks(latin, "legx");
             QTest::keyClick(latin, Qt::Key_Backspace);

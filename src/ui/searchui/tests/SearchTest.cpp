@@ -436,7 +436,7 @@ private slots:
         });
         m_program->commands().run(searchWithinCommand);
         QCOMPARE(GetActiveDocument()->GetTitle(),
-                 "Search for \"came\" in \"truth\" in \"(grace OR truth) NOT webster\"");
+                 "Search for \"came\" in \"truth\" in \"(grace OR truth) NOT webster\", capitals as typed");
     }
 
     void allBooksAreAlsoThoseThatComeLater_data()
@@ -546,6 +546,36 @@ private slots:
         QCOMPARE(search(searchWithinCommand, {}), "RV1909");
         QCOMPARE(search(searchWithinCommand, "Jonah 2:1-6; John 3"), "KJV");
         countAs({});
+    }
+
+    void aNewSearchIsForWordsInTheVersesOfAllBooks()
+    {
+        m_program->open(kingJames);
+        const auto choice = [](const QDialog& dialog, const char* first) {
+            const QList<QComboBox*> boxes = dialog.findChildren<QComboBox*>();
+            return *std::ranges::find(boxes, first, [](const QComboBox* box) { return box->itemText(0); });
+        };
+        answerDialog([choice](QDialog& dialog) {
+            choice(dialog, "Words In Verse")->setCurrentText("Words In Chapter");
+            QTest::keyClicks(dialog.focusWidget(), "grace AND world");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchBooksCommand);
+        QVERIFY(GetActiveDocument()->GetTitle().contains("anywhere in a chapter"));
+        answerDialog([choice](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "grace AND world");
+            QCOMPARE(choice(dialog, "Words In Verse")->currentText(), "Words In Verse");
+            choice(dialog, "Text Expression")->setCurrentText("Verse Reference");
+            QTest::keyClicks(dialog.focusWidget(), "John 3:16");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchBooksCommand);
+        answerDialog([choice](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "");
+            QCOMPARE(choice(dialog, "Text Expression")->currentText(), "Text Expression");
+            dialog.reject();
+        });
+        m_program->commands().run(searchBooksCommand);
     }
 
     void theFormTakesTheWordsThatNoBookHas()

@@ -130,9 +130,14 @@ InfoTabs buildPlaceTabs(const CLMBookLocation& place, CLibrary& library, CLMBook
         if (!hasSection || book->BOOKID != place.GetBookId())
             tabs.add(*book, *reference, BookTabs::Name::abbreviation);
 
-    if (reference->GetKind() == Kind::Verses)
+    if (reference->GetKind() == Kind::Verses) {
+        // As a click does, where the chosen ones lack the passage.
+        for (const BookPtr& bible : GetOtherBibles(library))
+            if (tabs.isEmpty())
+                tabs.add(*bible, *reference, BookTabs::Name::abbreviation);
         tabs.setDefault(FindDefaultBible(library));
-    else if (reference->GetKind() == Kind::Word)
+    }
+    if (reference->GetKind() == Kind::Word)
         tabs.setDefault(FindDefaultDictionary(library));
     return tabs.take();
 }

@@ -30,6 +30,7 @@ private slots:
         CLMSettings::Instance()->m_booksettings.m_refbibles = {{SmallLibrary::kjv, true}};
         row("verse", passage(1), "KJV, [WEB]");
         row("verse that the default Bible lacks", passage(2), "[KJV]");
+        row("verse that no chosen Bible has", passage(40), "[GSP]");
         row("verse that no Bible has", passage(66), "");
         row("section of a Bible", section(SmallLibrary::kjv, CLMBookReference(BCV(1, 1, 2))), "KJV, [WEB]");
         row("section of the default Bible", section(SmallLibrary::web, CLMBookReference(BCV(1, 1, 2))), "[WEB], KJV");

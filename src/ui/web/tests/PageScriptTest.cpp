@@ -81,6 +81,7 @@ private slots:
     void booksSideBySideAreHeardWithTheirNames();
     void aLongTextIsHeardFromWhereItWasOpened();
     void aHitIsHeardWithItsVerseAndWords();
+    void hitsOfALongArticleComeOneAfterAnother();
     void aReadingIsHeardVerseByVerse();
     void selectionMayBeginBehindAWord();
     void selectionEndsInItsLine_data();
@@ -357,6 +358,22 @@ void PageScriptTest::aHitIsHeardWithItsVerseAndWords()
     QVERIFY(
         evaluate(*m_view, "scrollToAnchor('4'); getPlaceText()").toString().endsWith(", found love: Peace and Love"));
     QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": 3: Joy"));
+}
+
+void PageScriptTest::hitsOfALongArticleComeOneAfterAnother()
+{
+    const QByteArray hit =
+        "<p><font style='background-color: #0A246A'>Love</font></p><div style='height: 3000px'></div>";
+    const QByteArray text = "<a name='3'></a>" + hit + hit + "<p><a name='4'></a>Peace</p>" + hit;
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    const auto go = [this](int by) {
+        const QString step = QString("[goToNextMark(%1, '3', '4'), Math.round(window.scrollY / 3000)].join()").arg(by);
+        return evaluate(*m_view, step).toString();
+    };
+    QCOMPARE(go(1), "true,1");
+    QCOMPARE(go(1), "false,1"); // the next one belongs to another section
+    QCOMPARE(go(-1), "true,0");
+    QCOMPARE(go(-1), "false,0");
 }
 
 void PageScriptTest::aReadingIsHeardVerseByVerse()
