@@ -681,12 +681,12 @@ function linkLastReference() {
     forgottenLooks = [];
 }
 
-/** Words before it may have made another one of it, such as "1 John 4:8". */
+/** Words before it may have made another one of it, such as "1 John 4:8". It may also begin the next line by now. */
 function linkNextReference() {
     const selection = document.getSelection();
     const { focusNode: node, focusOffset: caret } = selection;
     const text = releasedReference;
-    if (!text || !/\s/.test(node?.data?.[caret - 1] ?? "") || node.parentElement.closest("a[href]"))
+    if (!text || !node?.data || /\S/.test(node.data[caret - 1] ?? "") || node.parentElement.closest("a[href]"))
         return;
     const [next, start] = caret < node.length ? [node, caret] : [node.nextSibling, 0];
     const typed = node.data.slice(Math.max(0, caret - longestReference), caret);
@@ -696,8 +696,9 @@ function linkNextReference() {
     releasedReference = "";
     selection.setBaseAndExtent(next, start, next, start + text.length);
     document.execCommand("createLink", false, found.url);
-    const before = selection.anchorNode.parentElement.closest("a").previousSibling;
-    selection.collapse(before, before.length);
+    const link = selection.anchorNode.parentElement.closest("a");
+    const before = link.previousSibling;
+    selection.collapse(before ?? link.firstChild, before?.length ?? 0);
 }
 
 /** Words that tell where their link leads are plain text again before they change, and a link once more when finished. */
@@ -1606,6 +1607,8 @@ editedText.addEventListener("input", event => {
             linkTypedReference();
             linkNextReference();
         });
+    else if (releasedReference && /^insert(Paragraph|LineBreak)$/.test(event.inputType))
+        queueMicrotask(linkNextReference);
     else if (forgottenLooks.length > 0 && event.inputType.startsWith("insert"))
         queueMicrotask(() => restoreLooks(forgottenLooks.splice(0)));
 });

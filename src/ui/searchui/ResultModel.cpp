@@ -11,6 +11,8 @@
 #include "userdata/AnnotationStore.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 
 using namespace lm;
 
@@ -86,6 +88,19 @@ std::pair<int, int> distanceFrom(const QString& title, const QStringList& words)
             distance.second += static_cast<int>(found - parts.begin());
     }
     return distance;
+}
+
+/// In a book that the reader writes, keys only tell in which order he began.
+void sortAsInContents(std::vector<ResultHit>& hits, const CLMBookStructure& structure)
+{
+    std::map<std::int32_t, std::size_t> places;
+    const std::function<void(std::int32_t)> count = [&](std::int32_t parent) {
+        for (const CLMBookStructure::Child& child : structure.GetChildKeys(parent))
+            if (places.emplace(child.key, places.size()).second)
+                count(child.key);
+    };
+    count(0);
+    std::ranges::stable_sort(hits, {}, [&](const ResultHit& hit) { return places[hit.section]; });
 }
 
 /// The articles about a subject come before those that only mention it.
@@ -187,9 +202,11 @@ const CLMBookPtr& ResultModel::bookOf(const Group& group) const
 void ResultModel::addBook(const BookHits& hits, const CLMSearchParams& request)
 {
     const bool isSorted = request.kind == SearchKind::Subject || request.kind == SearchKind::BookPhrase;
+    const LMLibrary::BookPtr record = m_library.FindBook(hits.book);
+    const bool isOwn = record && record->CATEGORY == ebcUserBooks;
     // The store has compared its file with the one that was searched.
     const bool isSame = hits.problem.isEmpty() && !hits.printing.empty() && !m_books.GetPrinting(hits.book).empty();
-    Group group = openGroup(hits.book, isSame && !isSorted);
+    Group group = openGroup(hits.book, isSame && !isSorted && !isOwn);
     group.sectionCount = hits.sectionCount;
     if (group.problem.isEmpty() && !group.waits)
         group.problem = findProblem(m_books, hits);
@@ -198,6 +215,8 @@ void ResultModel::addBook(const BookHits& hits, const CLMSearchParams& request)
             group.hits.push_back({.book = hits.book, .section = section});
         if (isSorted)
             sortBySubject(group.hits, *group.book->GetStructure(), request);
+        else if (isOwn)
+            sortAsInContents(group.hits, *group.book->GetStructure());
     }
     add(std::move(group));
 }

@@ -1,5 +1,6 @@
 #include "libraryui/contents/BCVFinder.h"
 
+#include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "kit/Theme.h"
 #include "libraryui/contents/NumberList.h"
@@ -86,9 +87,14 @@ void CLMBCVFinder::FillBooks()
 {
     const QSignalBlocker quiet(m_books);
     const std::string& translation = m_selection.translation;
-    for (const CLMBookMap::Book& book : m_map.GetBookList(translation))
-        m_books->add(book.number,
-                     QString::fromStdString(FormatReadingRange(m_map, BCV(book.number, 0, 0, translation))));
+    const LMLibrary::BookPtr record = LM::services().m_library->FindBookByTrans(QString::fromStdString(translation));
+    const CLMBookPtr bible = record ? LM::services().m_bookCache->GetBook(record->BOOKID) : nullptr;
+    for (const CLMBookMap::Book& book : m_map.GetBookList(translation)) {
+        const BCV start(book.number, 1, 1, translation);
+        if (!bible || bible->GetStructure()->FindKey(CLMBookReference(start), true)) // it may be a New Testament only
+            m_books->add(book.number,
+                         QString::fromStdString(FormatReadingRange(m_map, BCV(book.number, 0, 0, translation))));
+    }
     m_books->setCurrentNumber(m_selection.b);
 }
 

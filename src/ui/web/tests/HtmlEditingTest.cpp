@@ -233,6 +233,15 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     QTest::keyClicks(page, "1 ");
     QTRY_COMPARE(html(), "<p id=\"first\">see also 1 John 3:16</p>"); // another book
 
+    // A line is written above it.
+    m_editing->ShowText("<p>" + link);
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').firstChild, 0)");
+    QTest::keyClicks(page, "Joy");
+    QTRY_COMPARE(html(), "<p>JoyJohn 3:16</p>");
+    QTest::keyClick(page, Qt::Key_Return);
+    QTRY_COMPARE(html(), "<p>Joy</p><p>" + link);
+
     // Nobody has written in what is shown next.
     m_editing->ShowText("<p>John 3:16</p>");
     QVERIFY(settle());
