@@ -7,6 +7,7 @@
 #include "searchui/SearchResultDoc.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "views/BookSearch.h"
 
 #include <QContextMenuEvent>
 #include <QHeaderView>
@@ -48,9 +49,11 @@ CLMSearchPane::CLMSearchPane(const SearchServices& services)
 void CLMSearchPane::Refill()
 {
     clear();
-    for (const auto& [run, request] : m_services.store.LoadAllResults())
+    for (auto& [run, request] : m_services.store.LoadAllResults()) {
+        PrepareSearch(request); // its name tells how the words were read
         addRow({request.GetSearchString() + readOutPlace(request, m_services.library), CLMSearchStore::GetTime(run)},
                std::int32_t(run));
+    }
     sortByColumn(header()->sortIndicatorSection(), header()->sortIndicatorOrder()); // as the heading says
 }
 

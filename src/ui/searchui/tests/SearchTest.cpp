@@ -328,6 +328,22 @@ private slots:
         QVERIFY(first.startsWith("grace"));
     }
 
+    void savedSearchesAreNamedByAllTheyAskFor()
+    {
+        CLMSearchParams request(wholeBible);
+        request.books = {webster};
+        request.proximity = SearchProximity::Chapter;
+        QVERIFY(SearchBooks(request, "grace AND truth"));
+        QTRY_VERIFY(canRun(saveResultsCommand));
+        m_program->commands().run(saveResultsCommand);
+        m_program->showPane(searchPane);
+        const auto* const pane = m_program->findChild<CLMSearchPane*>();
+        const QString name = pane->model()->index(0, 0).data().toString();
+        for (const auto& [run, saved] : services().m_searches->LoadAllResults())
+            services().m_searches->DeleteResultRows(run);
+        QVERIFY2(name.contains("anywhere in a chapter"), qPrintable(name));
+    }
+
     void unsavedSearchesOutliveTheProgram()
     {
         SearchWord("truth", {webster});
