@@ -4,6 +4,8 @@
 
 #include <QFileInfo>
 
+#include <filesystem>
+
 /// A database, and what a killed program leaves beside it that belongs to its content. The last one comes from earlier
 /// versions.
 static constexpr const char* parts[] = {"", "-journal", "-wal"};
@@ -11,6 +13,10 @@ static constexpr const char* parts[] = {"", "-journal", "-wal"};
 bool lm::copyDatabase(const QString& path, const QString& to)
 {
     const QString from = followLinks(path); // there SQLite has its journal
+    std::error_code unknown;
+    const auto room = std::filesystem::space(QFile::encodeName(QFileInfo(to).path()).toStdString(), unknown).available;
+    if (!unknown && room < std::uintmax_t(QFileInfo(from).size()))
+        return false; // else the disk would be full first
     for (const char* const name : parts) {
         const auto part = QLatin1String(name);
         if (!part.isEmpty() && !QFile::exists(from + part))

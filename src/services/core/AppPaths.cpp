@@ -1,6 +1,7 @@
 #include "core/AppPaths.h"
 
 #include "base/ProgramData.h"
+#include "base/SharedFolder.h"
 #include "base/Version.h"
 
 #include <QCoreApplication>
@@ -78,11 +79,14 @@ void CLMAppPaths::createFolders()
     require(m_dataFolder, dataVariable);
     for (const QString& folder :
          {GetBooksFolder(), GetLogFolder(), GetParallelFolder(), GetMailTemplateFolder(), GetWorkbooksFolder()}) {
+        const bool isNew = !QFileInfo::exists(folder);
         // What several users share may be somebody else's, who lets them read it only.
         if (QDir(GetBooksFolder()).isReadable())
             prepare(folder);
         else
             require(folder, sharedVariable);
+        if (isNew)
+            lm::shareLikeFolder(folder);
     }
 }
 

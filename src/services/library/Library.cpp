@@ -2,6 +2,7 @@
 
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
+#include "base/SharedFolder.h"
 #include "library/Editions.h"
 
 #include <QFileInfo>
@@ -250,8 +251,10 @@ CLibrary::State CLibrary::connect(const QString& path)
         // Only now no other program can be making it.
         const bool isNew = hasNothing();
         const int version = readVersion();
-        if (isNew)
+        if (isNew) {
+            lm::shareLikeFolder(path);
             m_connection.run_script(createLibrary);
+        }
         m_connection.run_script(createAdditions);
         const bool filled = !isNew && version != unfilled;
         if (!filled || version != schemaVersion) // else each start would write

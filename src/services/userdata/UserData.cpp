@@ -27,6 +27,7 @@ namespace
 {
 
 constexpr int patience = 5000;
+constexpr int writersPatience = 1000;
 constexpr qint64 leastRoom = 1 << 20;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
@@ -38,6 +39,15 @@ constexpr int currentVersion = std::size(scripts);
 QString tr(const char* text)
 {
     return UserDataStore::tr(text);
+}
+
+/// Another program may have the file for minutes. The reader is told so beside his text, which waits, while he goes on.
+void beginChange(Connection& database)
+{
+    const int usual = database.execute_int("pragma busy_timeout"); // 0 where waiting is no use
+    const auto restore = qScopeGuard([&] { sqlite3_busy_timeout(database.handle(), usual); });
+    sqlite3_busy_timeout(database.handle(), std::min(usual, writersPatience));
+    database.execute("begin immediate");
 }
 
 void undo(Connection& database)
@@ -250,7 +260,7 @@ bool UserDataStore::change(const std::function<bool(Connection&)>& work, bool is
             }
             if (m_database.is_open()) {
                 requireFileInPlace(m_database);
-                m_database.execute("begin immediate");
+                beginChange(m_database);
                 const bool isDone = work(m_database);
                 m_database.execute(isDone ? "commit" : "rollback");
                 return isDone;

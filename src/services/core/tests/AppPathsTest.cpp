@@ -50,6 +50,19 @@ private slots:
         QVERIFY(!QDir(root.filePath(".local")).exists());
     }
 
+    void whoMayWriteInASharedFolderWritesInThoseBelow()
+    {
+        const QTemporaryDir shared;
+        constexpr QFile::Permissions others = QFile::WriteGroup | QFile::WriteOther;
+        QVERIFY(QFile::setPermissions(shared.path(), QFile::permissions(shared.path()) | others));
+        qputenv("LANTERNIST_SHARED", shared.path().toUtf8());
+        qputenv("LANTERNIST_DATA", shared.filePath("mine").toUtf8());
+        const CLMAppPaths paths;
+        for (const QString& folder : {paths.GetBooksFolder(), paths.GetLogFolder(), paths.GetWorkbooksFolder()})
+            QCOMPARE(QFile::permissions(folder) & others, others);
+        QCOMPARE(QFile::permissions(shared.filePath("mine")) & others, QFile::Permissions());
+    }
+
     void withoutAHomeNothingIsMadeElsewhere_data()
     {
         QTest::addColumn<QByteArray>("home");

@@ -47,6 +47,14 @@ private slots:
         checkRoots();
     }
 
+    void whoMayWriteInASharedFolderWritesInItsCatalogue()
+    {
+        QVERIFY(QFile::setPermissions(m_folder->path(), QFile::permissions(m_folder->path()) | QFile::WriteGroup));
+        QCOMPARE(m_library->Open(m_folder->filePath("shared.db3")), State::created);
+        QVERIFY(QFile::permissions(m_folder->filePath("shared.db3")).testFlag(QFile::WriteGroup));
+        QVERIFY(!QFile::permissions(m_path).testFlag(QFile::WriteGroup));
+    }
+
     void foldersKeepTheirContent()
     {
         const std::uint32_t greek = m_library->AddFolder("Greek's", 1);
