@@ -4,6 +4,7 @@
 #include "base/DatabaseCopy.h"
 #include "base/Progress.h"
 #include "base/SafeFile.h"
+#include "base/SharedFolder.h"
 #include "books/BookFactory.h"
 #include "books/parallel/ParallelBookFile.h"
 #include "books/user/UserBookManager.h"
@@ -143,13 +144,15 @@ public:
     {
         if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID))
             return false;
-        for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder())) {
-            const LMUserBook::CSummaryInfo header(folder);
-            if (header.GetBookId() == book.BOOKID)
-                return m_library.AddBook({0, book.BOOKID, 0, header.GetBookName(), header.GetDatabasePath(), "",
-                                          m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
-        }
-        return false;
+        std::map<std::uint32_t, LMUserBook::CSummaryInfo> copies; // by what was written in them
+        for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder()))
+            if (const LMUserBook::CSummaryInfo header(folder); header.GetBookId() == book.BOOKID)
+                copies.emplace(LMUserBook::CountChanges(header.GetDatabasePath()), header);
+        if (copies.empty())
+            return false;
+        const LMUserBook::CSummaryInfo& latest = copies.rbegin()->second;
+        return m_library.AddBook({0, book.BOOKID, 0, latest.GetBookName(), latest.GetDatabasePath(), "",
+                                  m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
     }
 
     /// The same book in the library, perhaps in a newer edition; null for one that has to come.
@@ -179,21 +182,19 @@ public:
         };
         const BookPtr same = find(comparison(book, file));
         return same || book.CATEGORY != ebcUserBooks ? same : find([&](const _sBook& other) {
-            return !m_come.contains(other.BOOKID) && isOneWork(book, other) && isEarlierState(file, other.LOCATION);
+            return isUntouchedCopy(file, other.LOCATION) ||
+                   (!m_come.contains(other.BOOKID) && isOneWork(book, other) && isEarlierState(file, other.LOCATION));
         });
     }
 
-    /// An own book that came before, and in which nobody has written here since: somebody has gone on writing
-    /// elsewhere.
+    /// An own book in which somebody has gone on writing elsewhere, and nobody here.
     BookPtr findEarlierState(const _sBook& book)
     {
         const QString file = book.CATEGORY == ebcUserBooks ? find(book.LOCATION) : QString();
         if (file.isEmpty())
             return nullptr;
         for (const BookPtr& here : m_library.FindBooksByCategory(ebcUserBooks)) {
-            if (!isThere(*here) || m_come.contains(here->BOOKID) || !isOneWork(book, *here))
-                continue;
-            if (isEarlierState(here->LOCATION, file) && isUntouched(here->LOCATION, file)) {
+            if (isThere(*here) && !m_come.contains(here->BOOKID) && isLaterState(*here, book, file)) {
                 m_come.insert(here->BOOKID);
                 return here;
             }
@@ -211,10 +212,12 @@ public:
         if (!copyDatabase(file, copy))
             throw FileError(file, tr("it can't be read, or there is no room for a copy"));
         LMUserBook::RenumberLinks(copy, numbers);
-        if (!isUntouched(here.LOCATION, file))
+        if (!isLaterState(here, book, file))
             return false;
         LMUserBook::ReplaceText(here.LOCATION, copy);
-        LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy));
+        LMUserBook::CSummaryInfo header = headerOf(here.LOCATION);
+        header.SetOrigin(fingerprintOf(copy));
+        header.SetSource(LMUserBook::GetState(file));
         return true;
     }
 
@@ -359,24 +362,44 @@ private:
         return one.BOOKID == other.BOOKID || nameOf(one) == nameOf(other);
     }
 
-    /// Nobody has written here since the book came, or since the other one went from here.
-    static bool isUntouched(const QString& here, const QString& there)
+    static bool isStateOf(const QString& ownBook, const QString& origin)
     {
-        const QString state = fingerprintOf(here);
-        return !state.isEmpty() && (state == originOf(here) || state == originOf(there));
+        return !origin.isEmpty() && fingerprintOf(ownBook) == origin;
+    }
+
+    /// The one came from the other, in which somebody has written since. He may have taken something out of it.
+    static bool isUntouchedCopy(const QString& ownBook, const QString& later)
+    {
+        const LMUserBook::CSummaryInfo header = headerOf(ownBook);
+        return LMUserBook::IsLaterState(header.GetSource(), LMUserBook::GetState(later)) &&
+               isStateOf(ownBook, header.GetOrigin());
+    }
+
+    /// Whether the book here can become what the file says, without the loss of anything that was written here.
+    static bool isLaterState(const _sBook& here, const _sBook& book, const QString& file)
+    {
+        const QString& present = here.LOCATION;
+        if (isUntouchedCopy(present, file))
+            return true;
+        if (!isOneWork(book, here))
+            return false;
+        // It came from there, or the other one went from here. Where that was done by hand, nobody knows when.
+        const bool isUntouched = isEarlierState(present, file) && (isStateOf(present, headerOf(present).GetOrigin()) ||
+                                                                   isStateOf(present, headerOf(file).GetOrigin()));
+        return isUntouched || isEarlierState(present, file, true);
     }
 
     static QString copyName() { return tr("%1 (imported %2)"); }
 
-    static QString originOf(const QString& ownBook)
+    static LMUserBook::CSummaryInfo headerOf(const QString& ownBook)
     {
-        return LMUserBook::CSummaryInfo(QFileInfo(ownBook).path()).GetOrigin();
+        return LMUserBook::CSummaryInfo(QFileInfo(ownBook).path());
     }
 
-    static bool isEarlierState(const QString& file, const QString& later)
+    static bool isEarlierState(const QString& file, const QString& later, bool isStrict = false)
     {
         try {
-            return LMUserBook::IsEarlierState(file, later);
+            return LMUserBook::IsEarlierState(file, later, isStrict);
         } catch (const std::exception&) {
             return false;
         }
@@ -424,6 +447,7 @@ private:
         workshop.flush();
         if (std::rename(QFile::encodeName(copy), QFile::encodeName(target)) != 0)
             throw FileError(target, tr("it can't be written"));
+        shareLikeFolder(target);
         return target + inFolder;
     }
 
@@ -445,6 +469,8 @@ private:
         if (book.CATEGORY == ebcUserBooks) {
             LMUserBook::CSummaryInfo header(copy);
             header.SetOrigin(fingerprintOf(header.GetDatabasePath()));
+            header.SetSource(LMUserBook::GetState(header.GetDatabasePath()));
+            header.BecomeCopy();
             // Links to other books follow when all are there, unless the import dies before.
             if (book.BOOKID != oldNumber)
                 LMUserBook::RenumberLinks(header.GetDatabasePath(), {{oldNumber, book.BOOKID}});
