@@ -361,15 +361,25 @@ void ShelfTest::rescan()
 {
     say("re-scan");
     m_told.clear();
+    LMLibrary::CLibrary& library = *LM::services().m_library;
+    std::map<QString, const Printing*> elsewhere = booksIn(m_home->path());
+    std::erase_if(elsewhere, [&library](const auto& book) { return !library.FindBookByLocation(book.first); });
     for (QAction* const action : m_pane->findChildren<QAction*>())
         if (action->text() == "Re-scan library folder")
             action->trigger();
-    const std::map<QString, const Printing*> found = scannedBooks();
+    std::map<QString, const Printing*> found = scannedBooks();
+    found.merge(elsewhere);
+    if (m_told.removeIf([](const QString& text) { return text.startsWith("These books are no longer on the disk"); }))
+        std::erase_if(m_known, [&](const auto& book) {
+            const auto isThere = [&book](const auto& file) { return file.second && file.second->id == book.first; };
+            return !library.FindEdition(book.first) && std::ranges::none_of(found, isThere);
+        });
     expectNew(found);
     if (QTest::currentTestFailed())
         return;
     check(found);
     m_told.removeIf([](const QString& text) { return text.startsWith("You have removed"); }); // and wants them back
+    m_told.removeIf([](const QString& text) { return text.contains("|Your library has another printing"); });
     const QString told = m_told.join(u'\n');
     int damaged = 0;
     for (const auto& [path, printing] : found) {

@@ -8,7 +8,25 @@
 
 #include <QDir>
 
+#include <map>
 #include <ranges>
+
+namespace
+{
+
+/// An own book may lie there with its safety copies. The library takes the first for the book.
+QFileInfoList withLatestTextsFirst(const QFileInfoList& books)
+{
+    std::multimap<std::uint32_t, QFileInfo, std::greater<>> sorted;
+    for (const QFileInfo& book : books) {
+        const LMUserBook::CSummaryInfo own(book.filePath());
+        sorted.emplace(book.isDir() ? LMUserBook::CountChanges(own.GetDatabasePath()) : 0, book);
+    }
+    const auto values = sorted | std::views::values;
+    return {values.begin(), values.end()};
+}
+
+} // namespace
 
 CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory,
                                      const CLMAppPaths& paths)
@@ -36,8 +54,17 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         books += found.books;
         all.problems += found.problems;
     }
+    // Those that the reader keeps in places of his own may have been printed anew, too.
+    for (const LMLibrary::BookPtr& book : m_library.FindBooksOutside(m_folders.front())) {
+        const QString& file = book->LOCATION;
+        const bool isFound = std::ranges::any_of(
+            m_folders, [&file](const QString& folder) { return !folder.isEmpty() && file.startsWith(folder + u'/'); });
+        if (!isFound && m_factory.HasKind(file) && QFile::exists(file))
+            books += QFileInfo(file);
+    }
     // The program makes them itself. Those that the reader has removed stay away.
     erase_if(books, [this](const QFileInfo& book) { return book.path() == m_parallelFolder; });
+    books = withLatestTextsFirst(books);
 
     QStringList others; // of which the library has another printing
     for (qsizetype i = 0; i < books.size(); ++i) {
@@ -84,6 +111,7 @@ bool CLMLibraryScanner::GiveNumber(const QString& folder, const LMLibrary::_sBoo
     LMUserBook::RenumberLinks(file, {{book.GetBookId(), number}});
     book.SetBookName(m_library.FreeTitle(book.GetBookName()));
     book.SetBookId(number);
+    book.BecomeCopy();
     return true;
 }
 

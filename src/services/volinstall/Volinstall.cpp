@@ -355,7 +355,9 @@ std::optional<_sBook> CLMVolinstall::Keep(const _sBook& present, const _sBook& b
 
 bool CLMVolinstall::IsGone(const QString& location) const
 {
-    return QDir::isAbsolutePath(location) && !isThere(location) && canBeSeen(location) &&
+    if (!QDir::isAbsolutePath(location))
+        return location.isEmpty();
+    return !isThere(location) && canBeSeen(location) &&
            (location.startsWith(m_booksFolder + u'/') ? !QDir(m_booksFolder).isEmpty() : canHaveTaken(location));
 }
 
@@ -487,13 +489,17 @@ _sBook CLMVolinstall::EnterPdf(const QString& file)
 _sBook CLMVolinstall::Store(_sBook record)
 {
     const bool isNew = record.PKID == 0;
+    QString reason = m_library.GetProblem();
+    const QObject listener; // of this thread only
+    QObject::connect(&m_library, &CLibrary::failed, &listener, [&reason](const QString& why) {
+        if (reason.isEmpty())
+            reason = why;
+    });
     if (isNew && record.BOOKID)
         record.PKID = m_library.AddBook(record);
     if (isNew ? record.PKID != 0 : m_library.UpdateBook(record))
         return record;
-    const std::string problem = m_library.GetProblem().toStdString();
-    throw std::runtime_error(problem.empty() ? "The library can't be changed now. Another program may be using it."
-                                             : problem);
+    throw std::runtime_error(reason.isEmpty() ? "The library can't be changed now." : reason.toStdString());
 }
 
 Installed CLMVolinstall::InstallVolumeIni(const QString& path)

@@ -40,7 +40,8 @@ public:
     /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, a volume ini
     /// file, and a PDF file. Of any other folder it takes the books that lie in it, and tells of each.
     Installed InstallBook(const QString& path, ILMProgressHandler* progress = nullptr);
-    /// It was moved or deleted, as its folder is there without it. Else its disk may only have been taken out.
+    /// It was moved or deleted, as its folder is there without it. Else its disk may only have been taken out. So is a
+    /// book without a place, whose file has become another one.
     bool IsGone(const QString& location) const;
 
 private:

@@ -13,6 +13,7 @@
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
+#include "library/Editions.h"
 #include "libraryui/LibraryTree.h"
 #include "libraryui/SiteIcons.h"
 #include "libraryui/ownbooks/ItemDialogs.h"
@@ -405,6 +406,7 @@ bool CLMLibMan::remove(const LMLibrary::_sBook& book)
         return false;
     }
     m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
+    m_leftAway.erase(book.BOOKID & numberWithoutEdition);
     if (bible && bible->PKID == book.PKID)
         followDefaultBible(BookId(book.BOOKID));
     return true;
@@ -488,20 +490,28 @@ void CLMLibMan::leaveRemoved(LMVolinstall::Installed& installed, const std::set<
     std::erase_if(installed.books, [&](const LMLibrary::_sBook& book) {
         const LMLibrary::BookPtr removed =
             present.contains(book.BOOKID) ? nullptr : m_library.FindRemovedBook(book.BOOKID);
-        if (!removed || removed->BOOKID != book.BOOKID || removed->EDITIONID != book.EDITIONID)
-            return false;
-        back.push_back(book);
-        titles += book.TITLE;
+        const auto isOther = [&book](BookId other) { return isSameBook(other, book.BOOKID); };
+        if (!removed || (removed->BOOKID != book.BOOKID && std::ranges::any_of(present, isOther)))
+            return false; // a new edition of one that he has
+        // Of several files, the scan has chosen one.
+        const LMLibrary::BookPtr entry = m_library.FindEdition(book.BOOKID);
+        if (entry && m_library.DeleteBook(entry->PKID) && !m_leftAway.contains(book.BOOKID & numberWithoutEdition)) {
+            back.push_back(*entry);
+            titles += entry->TITLE;
+        }
         return true;
     });
     if (back.empty())
         return;
-    for (const LMLibrary::_sBook& book : back)
-        m_library.DeleteBook(book.PKID);
     if (ShowMessageTaskDialog(window(),
-                              tr("Their files are still there. Bring them back?\n\n%1").arg(titles.join(u'\n')),
-                              tr("You have removed these books"), YesButton | NoButton) != idYes)
+                              tr("Their files are still there. Bring them back? If you answer \"No\", you are asked "
+                                 "again after the next start.\n\n%1")
+                                  .arg(titles.join(u'\n')),
+                              tr("You have removed these books"), YesButton | NoButton) != idYes) {
+        for (const LMLibrary::_sBook& book : back)
+            m_leftAway.insert(book.BOOKID & numberWithoutEdition);
         return;
+    }
     for (LMLibrary::_sBook& book : back) {
         book.PKID = m_library.AddBook(book);
         installed.books.push_back(book);
@@ -528,9 +538,13 @@ void CLMLibMan::removeGone()
         return;
     QStringList open;
     for (std::size_t i = 0; i < gone.size(); ++i) {
-        if (FindOpenBookDocument(gone[i]->BOOKID))
+        // While the question stood there, its disk may have been connected, or its file given to the program.
+        const LMLibrary::BookPtr book = m_library.FindEdition(gone[i]->BOOKID);
+        if (!book || !installer.IsGone(book->LOCATION))
+            continue;
+        if (FindOpenBookDocument(book->BOOKID))
             open += titles[qsizetype(i)];
-        else if (!remove(*gone[i]))
+        else if (!remove(*book))
             return;
     }
     if (!open.empty())

@@ -99,6 +99,10 @@ private:
     void addFolder();
     void renameFolder();
     void removeFolder();
+    /// What is new on the disk comes into the library. The reader is asked about two kinds of books: those that he has
+    /// removed and whose files are there, in whatever edition, stay away unless he wants them back, and after a "No" he
+    /// has his peace until the program ends. Those without a file stay unless he wants them removed and still nobody
+    /// knows where they are.
     void rescan();
     void leaveRemoved(LMVolinstall::Installed& installed, const std::set<lm::BookId>& present);
     void removeGone();
@@ -111,6 +115,7 @@ private:
     LMLibrary::CLibrary& m_library;
     lm::LibraryTree* m_tree;
     CLMPlanTreeBranch* m_plans = nullptr;
+    std::set<std::int32_t> m_leftAway; ///< numbers, without their editions, of books that he doesn't want back
     std::pair<lm::BookId, lm::BookId> m_removedBible; ///< the default one, and the one that stands in for it
     lm::CommandMap m_commands;
     std::map<int, QAction*> m_actions;

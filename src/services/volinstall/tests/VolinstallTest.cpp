@@ -236,7 +236,8 @@ private slots:
         writePackage(path("x.lm"), {{"book.dat", "7 New"}});
         sqlite3x::sqlite3_connection other(path("lib.db3"));
         other.execute("begin immediate");
-        QVERIFY(install("x.lm").problems.at(0).contains("Another program"));
+        const QString problem = install("x.lm").problems.at(0);
+        QVERIFY2(problem.contains("another program"), qPrintable(problem));
         other.execute("rollback");
         nothingHasChanged();
     }
@@ -576,6 +577,15 @@ private slots:
         }
     }
 
+    void aScanReadsWhatTheLibraryHasElsewhere()
+    {
+        write("mine/One.zid", "7.1 One");
+        install("mine/One.zid");
+        write("mine/One.zid", "7.2 One, revised");
+        QCOMPARE(rescan().problems, QStringList());
+        QCOMPARE(m_library->FindBook(7)->TITLE, "One, revised");
+    }
+
     void severalProgramsEnterEachBookOnce()
     {
         for (int i = 10; i < 200; ++i)
@@ -637,6 +647,28 @@ private slots:
         LMUserBook::CLMUserBookManager book(other->LOCATION);
         const std::string text = book.GetSectionData(book.GetParentLinks().front().key).value_or("");
         QVERIFY(QString::fromStdString(text).contains(QString("/%1/").arg(std::int32_t(other->BOOKID))));
+    }
+
+    /// Its folder has another name now, behind that of an old safety copy.
+    void noSafetyCopyTakesThePlaceOfAnOwnBook()
+    {
+        LMUserBook::CSummaryInfo header(path("books/own"));
+        header.SetBookName("Diary");
+        header.SetBookId(lm::BookId(0xFF0010));
+        LMUserBook::CreateUserBook(header);
+        const lm::SearchRuns runs;
+        CLMBookFactory factory;
+        factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        CLMLibraryScanner scanner(*m_library, factory, CLMAppPaths());
+        NoProgress progress;
+        scanner.Rescan(progress);
+        for (const char* const file : {"/KD4.dsc", "/KD4.udf"})
+            lm::writeFile(path("books/copy") + file, lm::readFile(path("books/own") + file));
+        QVERIFY(LMUserBook::CLMUserBookManager(header.GetDatabasePath()).InsertSection(0, "Written since"));
+        QVERIFY(QFile::rename(path("books/own"), path("books/diary")));
+        QCOMPARE(scanner.Rescan(progress).problems, QStringList());
+        QCOMPARE(m_library->FindBook(0xFF0010)->LOCATION, path("books/diary/KD4.udf"));
+        QCOMPARE(m_library->FindBook("Diary (2)")->LOCATION, path("books/copy/KD4.udf"));
     }
 
     void anOwnBookOutlivesItsHeader()

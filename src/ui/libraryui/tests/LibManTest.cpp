@@ -303,6 +303,18 @@ private slots:
         QCOMPARE(scan({"Yes"}), QStringList(question));
         QCOMPARE(m_library->GetBooks().size(), 1u);
         QCOMPARE(scan({}), QStringList());
+
+        // The file of one has become another book. That of the next comes back before the reader has answered.
+        addBook(1, "King James Version", ebcBibles, id("Bibles"));
+        addBook(2, "Matthew Henry", ebcCommentaries, id("Commentaries"));
+        LMLibrary::_sBook replaced = *m_library->FindBook(1);
+        replaced.LOCATION.clear();
+        QVERIFY(m_library->UpdateBook(replaced));
+        const QString file = m_library->FindBook(2)->LOCATION;
+        QVERIFY(QFile::rename(file, file + ".away"));
+        QCOMPARE(scan({"Yes"}, [&file] { QFile::rename(file + ".away", file); }), QStringList(question));
+        QVERIFY(!m_library->FindBook(1));
+        QVERIFY(m_library->FindBook(2));
     }
 
     /// Their files stay, and each scan finds them.
@@ -315,11 +327,20 @@ private slots:
         QCOMPARE(scan({}), QStringList());
         const std::uint32_t mine = m_library->AddFolder("Mine", id("User Books"));
         QVERIFY(m_library->MoveBook(m_library->FindBook("Sermons")->PKID, mine));
-        QVERIFY(m_library->DeleteBook(m_library->FindBook("Sermons")->PKID));
+        const auto remove = [this] {
+            QTRY_VERIFY(item("Sermons"));
+            m_tree->choose(item("Sermons"));
+            QCOMPARE(inDialog([this] { QTest::keyClick(m_tree, Qt::Key_Delete); }, {}, "Remove"), "Remove book?");
+        };
+        remove();
 
         const QString question = "You have removed these books";
         QCOMPARE(scan({"No"}), QStringList(question));
         QVERIFY(!m_library->FindBook("Sermons"));
+        QCOMPARE(scan({}), QStringList());
+        QVERIFY(!m_library->FindBook("Sermons"));
+        m_pane->InstallBooks({header.GetFolder()});
+        remove();
         QCOMPARE(scan({"Yes"}), QStringList(question));
         QVERIFY(m_library->FindBook("Sermons"));
         QCOMPARE(m_library->FindBook("Sermons")->PARENTID, mine);
@@ -483,8 +504,9 @@ private:
         return nullptr;
     }
     void run(const QString& text) { action(text)->trigger(); }
-    /// Presses these buttons in the questions that come, and answers with their headings.
-    QStringList scan(const QStringList& buttons)
+    /// Presses these buttons in the questions that come, and answers with their headings. Something may happen before.
+    QStringList scan(
+        const QStringList& buttons, const std::function<void()>& before = [] {})
     {
         QStringList headings;
         QTimer timer;
@@ -494,6 +516,7 @@ private:
                  dialog ? dialog->findChildren<QAbstractButton*>() : QList<QAbstractButton*>())
                 if (choice->text().remove('&') == buttons.value(headings.size())) {
                     headings += dialog->findChild<QLabel*>("mainInstruction")->text();
+                    before();
                     return choice->click();
                 }
         });
