@@ -113,35 +113,41 @@ std::vector<BookLookup::BookName> Bookshelf::bookNames(const std::string& transl
     return names;
 }
 
-std::vector<BCV> Bookshelf::lastVerses(const std::string& translation) const
+LMLibrary::BookPtr Bookshelf::findByVerses(const std::string& translation) const
 {
     const QString name = QString::fromStdString(translation);
-    for (const LMLibrary::BookPtr& record : m_library.FindBooksByCategory(ebcBibles)) {
-        if (record->TRANSLATION.compare(name, Qt::CaseInsensitive) != 0)
-            continue;
-        const CLMBookPtr bible = m_books.GetBook(BookId(record->BOOKID));
-        const auto structure = bible ? bible->GetStructure() : nullptr;
-        const auto books = structure ? structure->GetChildKeys(0) : std::vector<CLMBookStructure::Child>();
-        if (books.empty())
-            continue;
-        std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> chapters;
-        for (std::int32_t key = books.front().key, before = -1; key != before;
-             before = std::exchange(key, structure->GetNextKey(key))) {
-            const BCV verse = structure->GetReference(key)->GetRange().start;
-            if (std::uint32_t* const last = verse.v ? &chapters[{verse.b, verse.c}] : nullptr)
-                *last = std::max(*last, verse.v);
-        }
-        std::vector<BCV> ends;
-        for (const auto& [chapter, verse] : chapters)
-            ends.emplace_back(chapter.first, chapter.second, verse);
-        return ends;
+    for (const auto category : {ebcBibles, ebcCommentaries})
+        for (const LMLibrary::BookPtr& record : m_library.FindBooksByCategory(category))
+            if (record->TRANSLATION.compare(name, Qt::CaseInsensitive) == 0 &&
+                !m_books.GetPrinting(record->BOOKID).empty())
+                return record;
+    return nullptr;
+}
+
+std::vector<BCV> Bookshelf::lastVerses(const std::string& translation) const
+{
+    const LMLibrary::BookPtr record = findByVerses(translation);
+    const CLMBookPtr book = record ? m_books.GetBook(BookId(record->BOOKID)) : nullptr;
+    const auto structure = book ? book->GetStructure() : nullptr;
+    const auto parts = structure ? structure->GetChildKeys(0) : std::vector<CLMBookStructure::Child>();
+    if (parts.empty())
+        return {};
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> chapters;
+    for (std::int32_t key = parts.front().key, before = -1; key != before;
+         before = std::exchange(key, structure->GetNextKey(key))) {
+        const BCV verse = structure->GetReference(key)->GetRange().start;
+        if (std::uint32_t* const last = verse.v ? &chapters[{verse.b, verse.c}] : nullptr)
+            *last = std::max(*last, verse.v);
     }
-    return {};
+    std::vector<BCV> ends;
+    for (const auto& [chapter, verse] : chapters)
+        ends.emplace_back(chapter.first, chapter.second, verse);
+    return ends;
 }
 
 std::string Bookshelf::printing(const std::string& translation) const
 {
-    const LMLibrary::BookPtr record = findBible(translation);
+    const LMLibrary::BookPtr record = findByVerses(translation);
     return record ? m_books.GetPrinting(record->BOOKID) : std::string();
 }
 

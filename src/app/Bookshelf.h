@@ -43,6 +43,8 @@ private:
     };
 
     LMLibrary::BookPtr findBible(const std::string& translation) const;
+    /// A Bible that is there or, where none is called so, a commentary.
+    LMLibrary::BookPtr findByVerses(const std::string& translation) const;
 
     LMLibrary::CLibrary& m_library;
     const CLMBookFactory& m_factory;

@@ -44,7 +44,8 @@ private slots:
     void aNewEditionMayComeRightAfterTheFirstNote();
     void notesWaitWhileAFullDiskKeepsThemFromTheirPlace();
     void whatStandsInABookInAWindowIsKeptForItsNextEdition();
-    void notesStayWhenItIsKnownHowTheirBibleCounts();
+    void notesStayWhenItIsKnownHowTheirBookCounts_data();
+    void notesStayWhenItIsKnownHowTheirBookCounts();
     void outlinesStayWhileTheirBookCantBeRead();
     void onlyBiblesTellWhatBooksAreCalled();
     void damagedFilesAreSetAside();
@@ -353,12 +354,20 @@ void StoresTest::whatStandsInABookInAWindowIsKeptForItsNextEdition()
     }
 }
 
-void StoresTest::notesStayWhenItIsKnownHowTheirBibleCounts()
+void StoresTest::notesStayWhenItIsKnownHowTheirBookCounts_data()
 {
+    QTest::addColumn<QString>("category");
+    for (const char* category : {"Bibles", "Commentaries/Study Bibles"})
+        QTest::newRow(category) << category;
+}
+
+void StoresTest::notesStayWhenItIsKnownHowTheirBookCounts()
+{
+    QFETCH(QString, category);
     constexpr lm::BookId bible(0x01005d03);
-    const auto write = [](int prefaces) {
+    const auto write = [&category](int prefaces) {
         lm::ZidWriter writer(
-            {.id = bible, .title = "Bibel", .abbreviation = "HB", .category = "Bibles", .syncType = "verse"});
+            {.id = bible, .title = "Bibel", .abbreviation = "HB", .category = category, .syncType = "verse"});
         writer.beginNode({.startsPage = true});
         for (int i = 0; i < prefaces; ++i)
             writer.beginNode({.level = 1, .title = "Vorwort", .startsPage = true});

@@ -83,6 +83,14 @@ Counting findCounting(const Chapters& bible, const Chapters& usual, std::span<co
             }
             parts.push_back(std::move(part));
         }
+    // Notes on some verses don't tell where their chapters end.
+    const auto isUnended = [&](const auto& chapter) {
+        const auto& [place, last] = chapter;
+        const auto isLast = [&](const Part& part) { return lastVerse(part.counting.chapters, place) == last; };
+        return usual.contains(place) && usual.at(place) != last && std::ranges::none_of(parts, isLast);
+    };
+    if (std::ranges::count_if(bible, isUnended) * 4 > std::ssize(bible))
+        return {};
     std::ranges::stable_sort(parts, std::greater(), [](const Part& part) { return part.fitting - part.usual; });
 
     Counting result;

@@ -31,9 +31,9 @@ struct Counting {
     Chapters chapters; ///< those that are counted otherwise than usual; 0 when a chapter isn't there
 };
 
-/// How a Bible counts of which nothing is known but its chapters. Many count the Psalms in one way and Joel in another:
-/// so the lists are taken apart into chapters that belong together, such as those of which one begins earlier, and the
-/// Bible gets what agrees with it better than the usual numbering.
+/// How a Bible counts of which nothing is known but its chapters, or a commentary that explains all verses. Many count
+/// the Psalms in one way and Joel in another: so the lists are taken apart into chapters that belong together, such as
+/// those of which one begins earlier, and the Bible gets what agrees with it better than the usual numbering.
 Counting findCounting(const Chapters& bible, const Chapters& usual, std::span<const std::vector<Alias>* const> lists);
 
 } // namespace lm

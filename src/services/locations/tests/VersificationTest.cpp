@@ -88,6 +88,13 @@ public:
         } else if (name == "Own count") { // that is nobody else's
             count(43, {60}, 3);
             count(69, {22});
+        } else if (name == "Notes on some verses") { // the last ones in some places by chance
+            for (auto& [chapter, last] : chapters)
+                last = std::max(1u, last - 3);
+            count(4, {15, 33}, 12);
+            count(28, {11, 14}, 11);
+            count(44, {40}, 19);
+            count(47, {13}, 13);
         } else if (name != "Usual count") {
             return {};
         }
@@ -359,6 +366,7 @@ private slots:
         row("Own count", "69 1:22", "69 1:22", "69 1:22");
         row("Usual count but for two verses", "4 13:2", "4 13:2", "4 13:2");
         row("Usual count but for two verses", "19 13:2", "19 13:2", "19 13:2");
+        row("Notes on some verses", "28 12:1", "28 12:1", "28 12:1");
         row("Usual count", "19 51:3", "19 51:3", "19 51:3");
         row("Nobody's", "19 51:3", "19 51:3", "19 51:3");
     }
