@@ -22,13 +22,14 @@ constexpr std::size_t most = 1 << 20; ///< pairs that are looked at one by one
 
 constexpr int bytes = std::tuple_size_v<Outline::Likeness>;
 // So many of them are the same
-constexpr int byChance = 2;   ///< in any two long texts
-constexpr int hardly = 4;     ///< by chance, at most
-constexpr int clearly = 6;    ///< where a section was revised
-constexpr int surely = 8;     ///< where it may be anywhere
-constexpr int nearlyAll = 13; ///< where parts have been joined
-constexpr int full = 4;       ///< the weight of a byte that few sections have
-constexpr int inOrder = 24;   ///< what speaks beside their words for verses of one book, and for parts of one heading
+constexpr int byChance = 2;     ///< in any two long texts
+constexpr int hardly = 4;       ///< by chance, at most
+constexpr int clearly = 6;      ///< where a section was revised
+constexpr int surely = 8;       ///< where it may be anywhere
+constexpr int butForAWord = 10; ///< in short texts
+constexpr int nearlyAll = 13;   ///< where parts have been joined
+constexpr int full = 4;         ///< the weight of a byte that few sections have
+constexpr int inOrder = 24;     ///< what speaks beside their words for verses of one book, and for parts of one heading
 
 const Outline::Likeness noWords = [] {
     Outline::Likeness none;
@@ -96,7 +97,7 @@ struct Tree {
             for (std::size_t i = 0; i < sections.size(); ++i)
                 for (std::size_t j = 0; j < i; ++j)
                     if (!sections[i].isHeading && !sections[j].isHeading && !sections[i].isVerse &&
-                        sections[i].words != noWords && countSame(sections[i], sections[j]) >= surely + 2)
+                        sections[i].words != noWords && countSame(sections[i], sections[j]) >= butForAWord)
                         isForm[i] = isForm[j] = true;
         constexpr std::size_t many = 1000; // such as all sections of a book without titles
         for (int i = 0; i < int(sections.size()); ++i) {
@@ -235,10 +236,19 @@ private:
             const bool isAnother = same + hardly <= m_likest[first] || (same < hardly && m_wasLikest[second]);
             return isAnother ? 0 : weight + 40;
         }
+        // An article whose title only it had, where several have it now: which one tell their words, or nothing.
+        const auto hasNamesakes = [](const Tree& tree, int place) {
+            return tree.subjects.at(tree.sections[place].subject).size() > 1;
+        };
+        if (isSubject && !a.isVerse && !a.isNumbered && !b.isNumbered && same == 0 &&
+            hasNamesakes(m_first, first) != hasNamesakes(m_second, second))
+            return 0;
         const bool isElsewhere = same + hardly <= std::max(m_likest[first], m_wasLikest[second]);
         if (!a.isVerse && isElsewhere && (same < clearly || !areTogether(first, second)))
             return 0;
         if (!m_isByPlace && !isSameForm(first, second))
+            return 0;
+        if (!isSubject && !a.isVerse && (isOnlyPart(a, m_second, second) || isOnlyPart(b, m_first, first)))
             return 0;
         if (!holdsParts(first, second))
             return 0;
@@ -257,6 +267,17 @@ private:
                          (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
             return isSubject ? weight + 3 : weight - (a.isHeading != b.isHeading); // rather what stands below one
         return areOfOneBook(first, second);
+    }
+
+    /// Whether one part of the heading alone has the words of the section.
+    static bool isOnlyPart(const Section& section, const Tree& tree, int heading)
+    {
+        const int same = countSame(section, tree.sections[heading]);
+        const auto isBelow = [&](int part) { return tree.sections[part].level > tree.sections[heading].level; };
+        for (int part = heading + 1; !section.isHeading && part < tree.root() && isBelow(part); ++part)
+            if (countSame(section, tree.sections[part]) >= same)
+                return true;
+        return false;
     }
 
     /// Whether most sections that have been found have kept many of their words.
@@ -428,7 +449,12 @@ private:
     {
         if (first.size() * second.size() <= most)
             return matchBest(first, second);
-        const Pairs same = pairAlone(first, second, &Section::words);
+        Pairs same = pairAlone(first, second, &Section::words);
+        // A chapter may have its old words in few bytes, and begin elsewhere.
+        std::erase_if(same, [this](const auto& pair) {
+            const Section& section = m_first.sections[pair.first];
+            return section.isVerse && section.isHeading;
+        });
         Pairs unaltered = same;
         std::erase_if(unaltered, [this](const auto& pair) {
             return m_first.sections[pair.first].subject != m_second.sections[pair.second].subject;
@@ -490,7 +516,8 @@ private:
         for (const int a : first)
             for (const int b : second)
                 if (const int same = countSame(m_first.sections[a], m_second.sections[b]);
-                    same >= surely && isSameForm(a, b))
+                    same >= surely && isSameForm(a, b) && !isOnlyPart(m_first.sections[a], m_second, b) &&
+                    !isOnlyPart(m_second.sections[b], m_first, a))
                     alike.emplace_back(-same, a, b);
         std::ranges::sort(alike);
         Pairs pairs;

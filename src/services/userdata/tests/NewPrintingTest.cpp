@@ -999,6 +999,81 @@ private slots:
         }
     }
 
+    /// The word comes to the prophet in the same words where his chapter began and where it begins now.
+    void versesStayWhereTheirChapterBeginsLater()
+    {
+        constexpr int chapters = 60, verses = 20, moved = 30, later = 5;
+        const auto print = [&](bool isNew) {
+            lm::Outline outline;
+            const auto add = [&](int subject, bool isVerse, std::uint32_t text) {
+                lm::Outline::Section section{.key = int(outline.sections.size()), .subject = std::uint32_t(subject)};
+                section.level = isVerse ? 2 : 1;
+                section.isVerse = true;
+                section.isHeading = !isVerse;
+                QRandomGenerator letters(text);
+                for (std::uint8_t& letter : section.words)
+                    letter = std::uint8_t(letters.bounded(256));
+                outline.sections.push_back(section);
+            };
+            for (int chapter = 1, number = 1; chapter <= chapters; ++chapter) {
+                const auto begin = [&] { add(chapter * 100, false, std::uint32_t(chapter)); };
+                const bool isLater = isNew && chapter == moved;
+                for (int verse = 1; verse <= verses; ++verse, ++number) {
+                    if (verse == (isLater ? later + 1 : 1)) {
+                        begin();
+                        number = 1;
+                    }
+                    const bool isWord = chapter == moved && (verse == 1 || verse == later + 1);
+                    const bool isStillBefore = isLater && verse <= later;
+                    add((chapter - isStillBefore) * 100 + number, true,
+                        std::uint32_t(isWord ? 100'000 : chapter * 100 + verse));
+                }
+            }
+            return outline;
+        };
+        const lm::Outline old = print(false), now = print(true);
+        const lm::SameSections found = lm::findSections(old, now);
+        const auto isVerse = [](const lm::Outline::Section& section) { return !section.isHeading; };
+        auto there = std::ranges::find_if(now.sections, isVerse);
+        for (const lm::Outline::Section& verse : old.sections | std::views::filter(isVerse)) {
+            const auto place = found.same.find(verse.key);
+            QCOMPARE(place == found.same.end() ? -1 : place->second, there->key);
+            there = std::find_if(there + 1, now.sections.end(), isVerse);
+        }
+    }
+
+    /// The dictionary has got more men of one name.
+    void notesDontGoToANamesake()
+    {
+        const auto read = [](const Text& text) { return lm::readOutline(Printing(text, ebcDictionaries)); };
+        const Text old{{0}, {0, "saviour", "Jesus"}, {0, "rebellion", "Mary"}, {0, "fire of God", "Uriel"}};
+        const lm::SameSections found = lm::findSections(read(old), read({{0},
+                                                                         {0, "a Jew of Rome, called Justus", "Jesus"},
+                                                                         {0, "It means: saviour.", "Jesus"},
+                                                                         {0, "It means: rebellion.", "Mary"},
+                                                                         {0, "It means: fire of God.", "Uriel"}}));
+        const auto place = found.same.find(1);
+        QVERIFY(place == found.same.end() || place->second == 2);
+        QCOMPARE(found.same.at(2), 3);
+    }
+
+    /// The new printing has it in other words, and in its appendix as it was in the first.
+    void notesDontGoToTheHeadingAboveTheirOldWords()
+    {
+        const std::string old = std::string(sentences[0]) + ' ' + sentences[1] + ' ' + sentences[2];
+        const std::string revised = std::string(sentences[0]) + " The roof of our church is new. " + sentences[2];
+        const auto read = [](const Text& text) { return lm::readOutline(Printing(text, ebcOtherBooks)); };
+        const Text others{{0, sentences[3], "Two", 1}, {0, sentences[4], "Three", 1}, {0, sentences[5], "Four", 1}};
+        Text first{{0}, {0, old.c_str(), "One", 1}}, second{{0}, {0, revised.c_str(), "One", 1}};
+        for (Text* const text : {&first, &second})
+            text->insert(text->end(), others.begin(), others.end());
+        second.push_back({0, "", "From the First Edition", 1});
+        second.push_back({0, old.c_str(), "One", 2});
+        const lm::SameSections found = lm::findSections(read(first), read(second));
+        const auto place = found.same.find(1);
+        QVERIFY(place == found.same.end() || place->second == 1);
+    }
+
     /// An outline that an earlier version of the program has kept knows the words with their accents only.
     void marksFindTheirWordsWithOtherAccents_data()
     {
