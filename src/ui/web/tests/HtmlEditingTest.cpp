@@ -430,7 +430,7 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
 /// However much he did there, and elsewhere since; and his caret is where it was.
 void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
 {
-    std::map<QString, QString> stored;
+    static std::map<QString, QString> stored; // the editor outlives this function
     const auto show = [&](const QString& name) {
         m_editing->ShowText({.name = name,
                              .read = [&stored, name] { return stored[name]; },
