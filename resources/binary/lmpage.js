@@ -389,6 +389,8 @@ function GetWordUnderCursor(x, y) {
     // The number of a verse is none of its words.
     if (!element || (element.closest("a[name]") && /^\s*\d+\s*$/.test(element.textContent)))
         return "";
+    if (isApostrophe(element))
+        return cleanWord(element.previousElementSibling?.textContent ?? "");
     if (isGreekOrHebrewWord(element) || isGreekOrHebrewWord(element.parentElement))
         return cleanWord(element.textContent);
     return cleanWord(getWordAt(x, y)?.toString() ?? "");
@@ -409,15 +411,21 @@ function getNumberLink(x, y) {
     return getLink(texts.currentNode);
 }
 
-/** What stands behind a word and the apostrophe of one that lost its last letter. */
+/** Of a word that lost its last letter. */
+function isApostrophe(element) {
+    return /^['’]$/.test(element?.textContent);
+}
+
 function getElementBehind(word) {
     const next = word?.nextElementSibling;
-    return /^['’]$/.test(next?.textContent) ? next.nextElementSibling : next;
+    return isApostrophe(next) ? next.nextElementSibling : next;
 }
 
 /** "inflected form,morphology,lemma" of a word that carries them, else the word alone. */
 function GetMorphoInfo(x, y) {
     let element = document.elementFromPoint(x, y);
+    if (isApostrophe(element))
+        element = element.previousElementSibling ?? element;
     while (/^(SPAN|FONT|B|I)$/.test(element?.tagName) && !isHiddenForm(getElementBehind(element)))
         element = element.parentElement; // of a mark on the word
     const parts = {};

@@ -191,6 +191,8 @@ void PageScriptTest::formsOfGreekWordsStayHidden()
     const auto elided = evaluate(*m_view, "const place = getWordRange(3).getBoundingClientRect();"
                                           "GetMorphoInfo(place.x + 4, place.y + 8)");
     QCOMPARE(elided.toString(), "ἀλλ,CH,ἀλλά");
+    QCOMPARE(evaluate(*m_view, "GetMorphoInfo(place.right + 2, place.y + 8)").toString(), "ἀλλ,CH,ἀλλά");
+    QCOMPARE(evaluate(*m_view, "GetWordUnderCursor(place.right + 2, place.y + 8)").toString(), "ἀλλ");
     QCOMPARE(evaluate(*m_view, "document.querySelector('#lemma').innerHTML").toString(), "x");
 }
 
