@@ -1602,13 +1602,13 @@ editedText.addEventListener("input", event => {
     if (event.inputType !== "insertText") // it moves the caret, see below
         tellEditorState();
     // The browser lets nobody edit the text while it does.
+    if (/^insert(Paragraph|LineBreak)$/.test(event.inputType))
+        queueMicrotask(linkNextReference);
     if (event.inputType === "insertText")
         queueMicrotask(() => {
             linkTypedReference();
             linkNextReference();
         });
-    else if (releasedReference && /^insert(Paragraph|LineBreak)$/.test(event.inputType))
-        queueMicrotask(linkNextReference);
     else if (forgottenLooks.length > 0 && event.inputType.startsWith("insert"))
         queueMicrotask(() => restoreLooks(forgottenLooks.splice(0)));
 });

@@ -502,13 +502,11 @@ function goToMark() {
         showMark(mark);
 }
 
-function isBelowWindow(mark)
-{
+function isBelowWindow(mark) {
     return mark.getBoundingClientRect().bottom > window.innerHeight;
 }
 
-function showMark(mark)
-{
+function showMark(mark) {
     destination = mark;
     mark.scrollIntoView({ block: "center" });
 }
@@ -517,10 +515,8 @@ function showMark(mark)
  * Goes to the next hit out of sight, or with -1 to the one before, as long as it belongs to the section between the two
  * names. Answers whether there was one.
  */
-function goToNextMark(by, section, next)
-{
-    const [start, end] =
-        [ section, next ].map(name => document.getElementById(name) || document.getElementsByName(name)[0]);
+function goToNextMark(by, section, next) {
+    const [start, end] = [section, next].map(name => document.getElementById(name) || document.getElementsByName(name)[0]);
     const isBehind = (mark, place) => place.compareDocumentPosition(mark) & Node.DOCUMENT_POSITION_FOLLOWING;
     const marks = getMarks().filter(mark => (!start || isBehind(mark, start)) && (!end || !isBehind(mark, end)));
     const mark = by > 0 ? marks.find(isBelowWindow) : marks.filter(mark => mark.getBoundingClientRect().top < 0).pop();
