@@ -44,6 +44,9 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
 {
     progress.OnStart();
     progress.OnProgress(0, "Scanning...");
+    std::set<lm::BookId> present;
+    for (const LMLibrary::BookPtr& book : m_library.GetBooks())
+        present.insert(book->BOOKID);
     RestoreHeaders();
     QFileInfoList books;
     LMVolinstall::Installed all;
@@ -86,6 +89,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         }
         all.append(installed);
     }
+    LeaveRemoved(all, present);
     // Damaged books stand above them.
     if (!others.isEmpty())
         all.problems += QStringLiteral("Your library has another printing of these, and stays with it. To read one of "
@@ -95,6 +99,22 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         m_library.SetFilled();
     progress.OnFinish();
     return all;
+}
+
+void CLMLibraryScanner::LeaveRemoved(LMVolinstall::Installed& found, const std::set<lm::BookId>& present)
+{
+    std::erase_if(found.books, [&](const LMLibrary::_sBook& book) {
+        const LMLibrary::BookPtr removed =
+            present.contains(book.BOOKID) ? nullptr : m_library.FindRemovedBook(book.BOOKID);
+        const auto isOther = [&book](lm::BookId other) { return lm::isSameBook(other, book.BOOKID); };
+        if (!removed || (removed->BOOKID != book.BOOKID && std::ranges::any_of(present, isOther)))
+            return false; // a new edition of one that he has
+        // Of several files, the scan has chosen one.
+        const LMLibrary::BookPtr entry = m_library.FindEdition(book.BOOKID);
+        if (entry && m_library.DeleteBook(entry->PKID))
+            found.removed.push_back(*entry);
+        return true;
+    });
 }
 
 /// Formerly, two of the reader's own books could get one number, by which the library knows one of them only: the other

@@ -4,6 +4,8 @@
 #include "core/AppPaths.h"
 #include "volinstall/Volinstall.h"
 
+#include <set>
+
 /// Fills the catalogue with the books that lie on the disk. Those it has already stay as they are, so a scan may run
 /// any number of times.
 class CLMLibraryScanner
@@ -11,7 +13,8 @@ class CLMLibraryScanner
 public:
     CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths);
 
-    /// For a catalogue that is new, and when the user asks for it. It can't be stopped halfway.
+    /// For a catalogue that is new, and when the user asks for it. It can't be stopped halfway. Books that he has
+    /// removed stay away, in whatever edition their files are.
     LMVolinstall::Installed Rescan(ILMProgressHandler& progress);
     /// Enters the books that have come with the program since the last start. Those that it brought before, and the
     /// reader may have removed, stay as they are.
@@ -25,6 +28,7 @@ public:
     void RestoreHeaders();
 
 private:
+    void LeaveRemoved(LMVolinstall::Installed& found, const std::set<lm::BookId>& present);
     bool GiveNumber(const QString& folder, const LMLibrary::_sBook& present);
     bool Holds(const QString& file, const LMLibrary::_sBook& book) const;
 

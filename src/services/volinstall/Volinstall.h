@@ -16,6 +16,8 @@ struct Installed {
     std::vector<LMLibrary::_sBook> books; ///< as the catalogue has them now, new or not
     QStringList problems;                 ///< for each book that isn't there now, a sentence that tells the user why
     QStringList known = {};               ///< of books that the library kept as it had them, the files elsewhere
+    std::vector<LMLibrary::_sBook> removed =
+        {}; ///< by the reader, so that they stay away, though their files are there
 
     void append(const Installed& other);
 };

@@ -110,20 +110,26 @@ CProgressWnd::~CProgressWnd()
 void CProgressWnd::place()
 {
     const Place stored = storedPlace();
-    const QPoint point(stored.x, stored.y);
-    if (stored.x >= 0 && stored.y >= 0 && QGuiApplication::screenAt(point)) {
-        move(point);
-        return;
-    }
     const QWidget* const below = parentWidget() ? parentWidget()->window() : nullptr;
     const QRect area = below ? below->frameGeometry() : screen()->availableGeometry();
-    move(area.center() - rect().center());
+    QRect place(QPoint(stored.x, stored.y), size());
+    if (stored.x < 0 || stored.y < 0 || !QGuiApplication::screenAt(place.topLeft()))
+        place.moveCenter(area.center());
+
+    // Such as the summary of an import, which is being read.
+    const QWidget* const dialog = QApplication::activeModalWidget();
+    m_isAside = dialog && dialog->frameGeometry().intersects(place);
+    if (m_isAside) {
+        const int frame = dialog->frameGeometry().height() - dialog->height();
+        place.moveBottom(std::max(dialog->frameGeometry().top() - frame, height()));
+    }
+    move(place.topLeft());
 }
 
 void CProgressWnd::rememberPlace()
 {
     const Place stored = storedPlace();
-    if (pos() == QPoint(stored.x, stored.y))
+    if (m_isAside || pos() == QPoint(stored.x, stored.y))
         return;
     WriteUserArchiveEntry(entryName(), writeRecord("Settings", Place{pos().x(), pos().y()}).toStdString());
 }

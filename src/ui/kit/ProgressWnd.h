@@ -74,6 +74,7 @@ private:
     int m_shownPercentage = 0;
     bool m_cancelled = false;
     bool m_cancelOnEscape = false;
+    bool m_isAside = false; ///< of a dialog, where the user hasn't put it
 };
 
 namespace lm

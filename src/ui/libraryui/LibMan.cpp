@@ -469,52 +469,39 @@ void CLMLibMan::InstallBooks(const QStringList& paths, std::uint32_t folder)
 
 void CLMLibMan::rescan()
 {
-    std::set<BookId> present;
-    for (const LMLibrary::BookPtr& book : m_library.GetBooks())
-        present.insert(book->BOOKID);
     LMVolinstall::Installed installed;
     {
         CProgressWnd progress(this, tr("Reading your books"), false);
         installed = CLMLibraryScanner(m_library, *m_services.m_bookFactory, m_services.m_paths).Rescan(progress);
     }
-    leaveRemoved(installed, present);
+    offerRemoved(installed);
     showInstalled(installed);
     removeGone();
 }
 
-/// Their files lie there still, and the reader may only want the new ones.
-void CLMLibMan::leaveRemoved(LMVolinstall::Installed& installed, const std::set<BookId>& present)
+void CLMLibMan::offerRemoved(LMVolinstall::Installed& installed)
 {
-    std::vector<LMLibrary::_sBook> back;
-    QStringList titles;
-    std::erase_if(installed.books, [&](const LMLibrary::_sBook& book) {
-        const LMLibrary::BookPtr removed =
-            present.contains(book.BOOKID) ? nullptr : m_library.FindRemovedBook(book.BOOKID);
-        const auto isOther = [&book](BookId other) { return isSameBook(other, book.BOOKID); };
-        if (!removed || (removed->BOOKID != book.BOOKID && std::ranges::any_of(present, isOther)))
-            return false; // a new edition of one that he has
-        // Of several files, the scan has chosen one.
-        const LMLibrary::BookPtr entry = m_library.FindEdition(book.BOOKID);
-        if (entry && m_library.DeleteBook(entry->PKID) && !m_leftAway.contains(book.BOOKID & numberWithoutEdition)) {
-            back.push_back(*entry);
-            titles += entry->TITLE;
-        }
-        return true;
+    std::erase_if(installed.removed, [this](const LMLibrary::_sBook& book) {
+        return m_leftAway.contains(book.BOOKID & numberWithoutEdition);
     });
-    if (back.empty())
+    QStringList titles;
+    for (const LMLibrary::_sBook& book : installed.removed)
+        titles += book.TITLE;
+    if (titles.isEmpty())
         return;
-    if (ShowMessageTaskDialog(window(),
+    const bool areWanted =
+        ShowMessageTaskDialog(window(),
                               tr("Their files are still there. Bring them back? If you answer \"No\", you are asked "
                                  "again after the next start.\n\n%1")
                                   .arg(titles.join(u'\n')),
-                              tr("You have removed these books"), YesButton | NoButton) != idYes) {
-        for (const LMLibrary::_sBook& book : back)
+                              tr("You have removed these books"), YesButton | NoButton) == idYes;
+    for (LMLibrary::_sBook& book : installed.removed) {
+        if (areWanted) {
+            book.PKID = m_library.AddBook(book);
+            installed.books.push_back(book);
+        } else {
             m_leftAway.insert(book.BOOKID & numberWithoutEdition);
-        return;
-    }
-    for (LMLibrary::_sBook& book : back) {
-        book.PKID = m_library.AddBook(book);
-        installed.books.push_back(book);
+        }
     }
 }
 

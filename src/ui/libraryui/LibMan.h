@@ -100,11 +100,10 @@ private:
     void renameFolder();
     void removeFolder();
     /// What is new on the disk comes into the library. The reader is asked about two kinds of books: those that he has
-    /// removed and whose files are there, in whatever edition, stay away unless he wants them back, and after a "No" he
-    /// has his peace until the program ends. Those without a file stay unless he wants them removed and still nobody
-    /// knows where they are.
+    /// removed, and whose files are there, stay away unless he wants them back, and after a "No" he has his peace until
+    /// the program ends. Those without a file stay unless he wants them removed and still nobody knows where they are.
     void rescan();
-    void leaveRemoved(LMVolinstall::Installed& installed, const std::set<lm::BookId>& present);
+    void offerRemoved(LMVolinstall::Installed& installed);
     void removeGone();
     void showProperties();
     void showInstalled(const LMVolinstall::Installed& installed);

@@ -47,7 +47,8 @@ void lm::addMigration(MainWindow& window)
     Commands& commands = window.commands();
     commands.add(automaticImportCommand, icon("import"), MainWindow::tr("Automatic Import..."),
                  {[&window] { RunAutoImport(&window); }});
-    commands.add(importBooksCommand, icon("import"), MainWindow::tr("Import Books"), importOf(Part::books));
+    commands.add(importBooksCommand, icon("import"), MainWindow::tr("Import Books"),
+                 importOf(Part::books | Part::notes));
     commands.add(importNotesCommand, icon("import-notes"), MainWindow::tr("Import Annotations"), importOf(Part::notes));
     commands.add(importSummaryCommand, icon("import-summary"), MainWindow::tr("Import Summary"),
                  {[&window] { CLMImportSummary(&window).exec(); }});

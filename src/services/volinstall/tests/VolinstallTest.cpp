@@ -404,7 +404,7 @@ private slots:
     {
         for (const char* const newer : {"7.2 Newer", "7.1 Corrected"}) {
             writePackage(path("books/x.lm"), {{"book.dat", "7.1 First"}});
-            rescan();
+            install("books/x.lm");
             writePackage(path("newer.lm"), {{"book.dat", newer}});
             QCOMPARE(install("newer.lm").books.at(0).LOCATION, path("books/x/book.dat"));
             rescan();
@@ -413,7 +413,6 @@ private slots:
             QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
             rescan();
             QCOMPARE(lm::readFile(path("books/x/book.dat")), newer);
-            QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
             QVERIFY(QDir(path("books/x")).removeRecursively());
         }
     }
@@ -584,6 +583,18 @@ private slots:
         write("mine/One.zid", "7.2 One, revised");
         QCOMPARE(rescan().problems, QStringList());
         QCOMPARE(m_library->FindBook(7)->TITLE, "One, revised");
+    }
+
+    void aScanLeavesWhatTheReaderHasRemoved()
+    {
+        write("books/One.zid", "7.1 One");
+        rescan();
+        QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
+        for (const char* const edition : {"7.1 One", "7.2 One, revised", "16777223.3 One, once more"}) {
+            write("books/One.zid", edition);
+            QCOMPARE(rescan().removed.size(), 1u);
+            QVERIFY(!m_library->FindBook(7));
+        }
     }
 
     void severalProgramsEnterEachBookOnce()

@@ -1,6 +1,7 @@
 #include "kit/ProgressWnd.h"
 
 #include <QAction>
+#include <QDialog>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
@@ -138,6 +139,23 @@ private slots:
         }
         const CProgressWnd next(nullptr, QStringLiteral("Reading"));
         QCOMPARE(next.pos(), QPoint(123, 45));
+    }
+
+    void leavesADialogToBeRead()
+    {
+        {
+            CProgressWnd progress(nullptr, QStringLiteral("Reading"));
+            progress.move(200, 300);
+        }
+        {
+            QDialog dialog;
+            dialog.setGeometry(150, 250, 400, 300);
+            dialog.open();
+            const CProgressWnd next(nullptr, QStringLiteral("Reading"));
+            QVERIFY(!dialog.frameGeometry().intersects(next.geometry()));
+        }
+        const CProgressWnd next(nullptr, QStringLiteral("Reading"));
+        QCOMPARE(next.pos(), QPoint(200, 300));
     }
 
     void comesToTheMiddleWhenItsScreenIsGone()
