@@ -131,7 +131,6 @@ bool CLMLibraryScanner::GiveNumber(const QString& folder, const LMLibrary::_sBoo
     LMUserBook::RenumberLinks(file, {{book.GetBookId(), number}});
     book.SetBookName(m_library.FreeTitle(book.GetBookName()));
     book.SetBookId(number);
-    book.BecomeCopy();
     return true;
 }
 

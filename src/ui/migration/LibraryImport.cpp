@@ -182,19 +182,21 @@ public:
         };
         const BookPtr same = find(comparison(book, file));
         return same || book.CATEGORY != ebcUserBooks ? same : find([&](const _sBook& other) {
-            return isUntouchedCopy(file, other.LOCATION) ||
-                   (!m_come.contains(other.BOOKID) && isOneWork(book, other) && isEarlierState(file, other.LOCATION));
+            return !m_come.contains(other.BOOKID) && isOneWork(book, other) && isEarlierState(file, other.LOCATION);
         });
     }
 
-    /// An own book in which somebody has gone on writing elsewhere, and nobody here.
+    /// An own book that came before, and in which nobody has written here since: somebody has gone on writing
+    /// elsewhere.
     BookPtr findEarlierState(const _sBook& book)
     {
         const QString file = book.CATEGORY == ebcUserBooks ? find(book.LOCATION) : QString();
         if (file.isEmpty())
             return nullptr;
         for (const BookPtr& here : m_library.FindBooksByCategory(ebcUserBooks)) {
-            if (isThere(*here) && !m_come.contains(here->BOOKID) && isLaterState(*here, book, file)) {
+            if (!isThere(*here) || m_come.contains(here->BOOKID) || !isOneWork(book, *here))
+                continue;
+            if (isEarlierState(here->LOCATION, file) && isUntouched(here->LOCATION, file)) {
                 m_come.insert(here->BOOKID);
                 return here;
             }
@@ -212,12 +214,10 @@ public:
         if (!copyDatabase(file, copy))
             throw FileError(file, tr("it can't be read, or there is no room for a copy"));
         LMUserBook::RenumberLinks(copy, numbers);
-        if (!isLaterState(here, book, file))
+        if (!isUntouched(here.LOCATION, file))
             return false;
         LMUserBook::ReplaceText(here.LOCATION, copy);
-        LMUserBook::CSummaryInfo header = headerOf(here.LOCATION);
-        header.SetOrigin(fingerprintOf(copy));
-        header.SetSource(LMUserBook::GetState(file));
+        LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy));
         return true;
     }
 
@@ -362,44 +362,24 @@ private:
         return one.BOOKID == other.BOOKID || nameOf(one) == nameOf(other);
     }
 
-    static bool isStateOf(const QString& ownBook, const QString& origin)
+    /// Nobody has written here since the book came, or since the other one went from here.
+    static bool isUntouched(const QString& here, const QString& there)
     {
-        return !origin.isEmpty() && fingerprintOf(ownBook) == origin;
-    }
-
-    /// The one came from the other, in which somebody has written since. He may have taken something out of it.
-    static bool isUntouchedCopy(const QString& ownBook, const QString& later)
-    {
-        const LMUserBook::CSummaryInfo header = headerOf(ownBook);
-        return LMUserBook::IsLaterState(header.GetSource(), LMUserBook::GetState(later)) &&
-               isStateOf(ownBook, header.GetOrigin());
-    }
-
-    /// Whether the book here can become what the file says, without the loss of anything that was written here.
-    static bool isLaterState(const _sBook& here, const _sBook& book, const QString& file)
-    {
-        const QString& present = here.LOCATION;
-        if (isUntouchedCopy(present, file))
-            return true;
-        if (!isOneWork(book, here))
-            return false;
-        // It came from there, or the other one went from here. Where that was done by hand, nobody knows when.
-        const bool isUntouched = isEarlierState(present, file) && (isStateOf(present, headerOf(present).GetOrigin()) ||
-                                                                   isStateOf(present, headerOf(file).GetOrigin()));
-        return isUntouched || isEarlierState(present, file, true);
+        const QString state = fingerprintOf(here);
+        return !state.isEmpty() && (state == originOf(here) || state == originOf(there));
     }
 
     static QString copyName() { return tr("%1 (imported %2)"); }
 
-    static LMUserBook::CSummaryInfo headerOf(const QString& ownBook)
+    static QString originOf(const QString& ownBook)
     {
-        return LMUserBook::CSummaryInfo(QFileInfo(ownBook).path());
+        return LMUserBook::CSummaryInfo(QFileInfo(ownBook).path()).GetOrigin();
     }
 
-    static bool isEarlierState(const QString& file, const QString& later, bool isStrict = false)
+    static bool isEarlierState(const QString& file, const QString& later)
     {
         try {
-            return LMUserBook::IsEarlierState(file, later, isStrict);
+            return LMUserBook::IsEarlierState(file, later);
         } catch (const std::exception&) {
             return false;
         }
@@ -469,8 +449,6 @@ private:
         if (book.CATEGORY == ebcUserBooks) {
             LMUserBook::CSummaryInfo header(copy);
             header.SetOrigin(fingerprintOf(header.GetDatabasePath()));
-            header.SetSource(LMUserBook::GetState(header.GetDatabasePath()));
-            header.BecomeCopy();
             // Links to other books follow when all are there, unless the import dies before.
             if (book.BOOKID != oldNumber)
                 LMUserBook::RenumberLinks(header.GetDatabasePath(), {{oldNumber, book.BOOKID}});

@@ -5,8 +5,6 @@
 #include "base/SafeFile.h"
 #include "locations/Versification.h"
 
-#include <QUuid>
-
 namespace LMUserBook
 {
 
@@ -23,10 +21,6 @@ constexpr Entry name = {"BookName", "name"};
 constexpr Entry id = {"BookId", "id"};
 constexpr Entry numbering = {"Translation", "numbering"};
 constexpr Entry origin = {"Origin", "origin"};
-constexpr Entry copy = {"Copy", "copy"};
-constexpr Entry source = {"Source", "source"};
-
-constexpr char none[] = "-";
 
 constexpr std::int32_t userBookTag = 0xFF0000;
 
@@ -58,17 +52,6 @@ QString read(const QString& folder, const Entry& entry, const QString& whenMissi
         qWarning("%s", error.what());
     }
     throw CSummaryInfo::userbook_error(std::string("Cannot get user book ") + entry.meaning);
-}
-
-/// Empty when nobody knows.
-QString readIfThere(const QString& folder, const Entry& entry)
-{
-    try {
-        const QString value = read(folder, entry, QString::fromLatin1(none));
-        return value == QLatin1String(none) ? QString() : value;
-    } catch (const CSummaryInfo::userbook_error&) {
-        return {};
-    }
 }
 
 void write(const QString& folder, const Entry& entry, const QString& value)
@@ -144,32 +127,14 @@ void CSummaryInfo::SetNumbering(const std::string& translation)
 
 QString CSummaryInfo::GetOrigin() const
 {
-    return readIfThere(m_folder, origin);
+    const QString none = QStringLiteral("-");
+    const QString fingerprint = read(m_folder, origin, none);
+    return fingerprint == none ? QString() : fingerprint;
 }
 
 void CSummaryInfo::SetOrigin(const QString& fingerprint)
 {
     write(m_folder, origin, fingerprint);
-}
-
-QString CSummaryInfo::GetCopy() const
-{
-    return readIfThere(m_folder, copy);
-}
-
-void CSummaryInfo::BecomeCopy()
-{
-    write(m_folder, copy, QUuid::createUuid().toString(QUuid::WithoutBraces));
-}
-
-QString CSummaryInfo::GetSource() const
-{
-    return readIfThere(m_folder, source);
-}
-
-void CSummaryInfo::SetSource(const QString& state)
-{
-    write(m_folder, source, state.isEmpty() ? QString::fromLatin1(none) : state);
 }
 
 } // namespace LMUserBook

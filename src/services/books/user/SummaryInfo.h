@@ -52,13 +52,6 @@ public:
     /// Of a book that came from another library: what tells it from others, as it was then. Empty for others.
     QString GetOrigin() const;
     void SetOrigin(const QString& fingerprint);
-    /// Tells this copy of the book from others, wherever its folder lies. Empty for books of earlier versions.
-    QString GetCopy() const;
-    /// From now on it is another one than that from which it was made.
-    void BecomeCopy();
-    /// Of a book that came from another library: of which copy, and in which state. Empty when nobody knows.
-    QString GetSource() const;
-    void SetSource(const QString& state);
 
 private:
     QString m_folder;

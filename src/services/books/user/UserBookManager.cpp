@@ -209,7 +209,6 @@ void CreateUserBook(const CSummaryInfo& header, const std::vector<std::string>& 
     if (!bytes)
         throw std::bad_alloc();
     lm::writeFile(path, QByteArrayView(bytes.get(), size));
-    CSummaryInfo(header).BecomeCopy();
     lm::shareLikeFolder(QFileInfo(path).path());
 }
 
@@ -247,18 +246,7 @@ QString GetFingerprint(const QString& database)
     return QString::fromLatin1(hash.result().toHex());
 }
 
-/// Whether the database that is attached as "later" still has what was deleted in this one since. What was made there
-/// since has higher keys than all that there ever were here.
-static bool hasDeletedOf(sqlite3x::sqlite3_connection& database, ItemKind kind)
-{
-    const std::string table = kind == ItemKind::Section ? "SECTIONS" : "SUBTOPICS";
-    const int highest = std::max(readHighestDeleted(database, kind),
-                                 database.execute_int("select coalesce(max(PKID), 0) from main." + table));
-    return database.execute_int("select exists (select PKID from later." + table + " where PKID <= " +
-                                std::to_string(highest) + " except select PKID from main." + table + ")") != 0;
-}
-
-bool IsEarlierState(const QString& database, const QString& later, bool isStrict)
+bool IsEarlierState(const QString& database, const QString& later)
 {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
     sqlite3_statement(connection, "attach database ? as later").bind_all(later).execute();
@@ -268,11 +256,6 @@ bool IsEarlierState(const QString& database, const QString& later, bool isStrict
         if (connection.execute_int("select exists (select " + rows + " except select " + others + ")"))
             return false;
     }
-    if (isStrict && (hasDeletedOf(connection, ItemKind::Section) || hasDeletedOf(connection, ItemKind::Subtopic)))
-        return false;
-    const auto withTags = [](const std::string& html) {
-        return QString::fromStdString(html).toHtmlEscaped().toStdString();
-    };
     sqlite3_statement sections(connection, "select here.CAPTION, here.RAWDATA, there.CAPTION, there.RAWDATA "
                                            "from main.SECTIONS as here left join later.SECTIONS as there using (PKID)");
     bool hasText = false;
@@ -280,8 +263,7 @@ bool IsEarlierState(const QString& database, const QString& later, bool isStrict
         const std::string text = unpack(withoutOwnNumbers(row.get_blob(1)));
         const std::string other = unpack(withoutOwnNumbers(row.get_blob(3)));
         // With the same words, it may look otherwise on purpose.
-        const bool isThere = text == other || (isStrict ? lm::isTextIn(withTags(text), withTags(other))
-                                                        : lm::isTextIn(text, other) && !lm::isTextIn(other, text));
+        const bool isThere = text == other || (lm::isTextIn(text, other) && !lm::isTextIn(other, text));
         if (!isThere || !lm::isTextIn(row.get_string(0), row.get_string(2)))
             return false;
         hasText = hasText || !lm::isBlankText(QString::fromStdString(text));
@@ -295,18 +277,6 @@ std::uint32_t CountChanges(const QString& database)
     QFile file(database);
     const QByteArray count = file.open(QIODevice::ReadOnly) && file.seek(place) ? file.read(sizeof(quint32)) : "";
     return count.size() == sizeof(quint32) ? qFromBigEndian<quint32>(count.constData()) : 0;
-}
-
-QString GetState(const QString& database)
-{
-    const QString copy = CSummaryInfo(QFileInfo(database).path()).GetCopy();
-    return copy.isEmpty() ? copy : QStringLiteral("%1 %2").arg(copy).arg(CountChanges(database));
-}
-
-bool IsLaterState(const QString& state, const QString& later)
-{
-    const QStringList one = state.split(u' '), other = later.split(u' ');
-    return one.size() == 2 && other.size() == 2 && one[0] == other[0] && one[1].toUInt() < other[1].toUInt();
 }
 
 void ReplaceText(const QString& database, const QString& other)

@@ -35,21 +35,12 @@ void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name);
 QString GetFingerprint(const QString& database);
 
 /// Whether a book is an earlier state of another one: each of its items stands there in its place, with all its words,
-/// though somebody may have written on. Strictly, nothing that was made of it since is lost in the other one, either:
-/// its looks are there, and no item that was deleted. Both files are only read. Throws a std::exception when one can't
-/// be.
-bool IsEarlierState(const QString& database, const QString& later, bool isStrict = false);
+/// though somebody may have written on. Both files are only read. Throws a std::exception when one can't be.
+bool IsEarlierState(const QString& database, const QString& later);
 
 /// How often somebody has written in the book: of a book and its safety copy, the one with more has what was written
 /// last. 0 when nobody can tell.
 std::uint32_t CountChanges(const QString& database);
-
-/// Which copy of the book this is, and how often it has been changed: "copy number". Empty when its header doesn't
-/// tell.
-QString GetState(const QString& database);
-
-/// Whether the second is a later state of the same copy.
-bool IsLaterState(const QString& state, const QString& later);
 
 /// Puts what another book says in the place of what stands in this one, which may be open. Throws a std::exception when
 /// that can't be done; the book then stays as it was.

@@ -390,9 +390,7 @@ private slots:
         QTest::newRow("nothing is new") << "Sunday, late"
                                         << "Sunday" << QStringList() << "Sunday, late";
         QTest::newRow("she says something else") << "Sunday"
-                                                 << "Monday" << renewed << "Monday";
-        QTest::newRow("both say something else") << "Saturday"
-                                                 << "Monday" << copied << "Saturday";
+                                                 << "Monday" << copied << "Sunday";
         QTest::newRow("it was underlined here") << "<u>Sunday</u>"
                                                 << "Sunday, late" << copied << "<u>Sunday</u>";
     }
@@ -409,51 +407,6 @@ private slots:
         QTEST(QStringList(part.came.begin(), part.came.end()), "came");
         QTEST(QString::fromStdString(textOf(here->LOCATION)), "text");
         QCOMPARE(import().came.size(), 0u);
-    }
-
-    /// He has her book, too, and sends what he has made of it, and what she had written since isn't in it.
-    void whatAnotherColleagueMadeOfTheBookComesBesideIt()
-    {
-        const QString hers = makeOwnBook(path("hers/own"), "Sunday").GetDatabasePath();
-        const auto import = [this](const char* stick) {
-            return lm::importLibrary(path(stick), *m_library, *m_factory, {}, m_all);
-        };
-        copyOwnBook("hers/own", "his/own");
-        LMUserBook::CSummaryInfo(path("his/own")).BecomeCopy();
-        LMUserBook::CLMUserBookManager(hers).SetSectionData(1, "Sunday, late");
-        import("hers");
-        LMUserBook::CLMUserBookManager(path("his/own/KD4.udf")).SetSectionData(1, "Sunday noon");
-        QCOMPARE(import("his").came, std::vector<QString>{importedSermons()});
-        QCOMPARE(textOf(m_library->FindBook("Sermons")->LOCATION), "Sunday, late");
-    }
-
-    /// The folder with her data went to her laptop by hand, where she has written on.
-    void whatWasWrittenInACopyMadeByHandComesIntoTheBook_data()
-    {
-        QTest::addColumn<QString>("since"); // what she has done at home
-        QTest::addColumn<bool>("isOne");
-        QTest::newRow("nothing") << "Sunday" << true;
-        QTest::newRow("written") << "Sunday noon" << false;
-        QTest::newRow("underlined") << "<u>Sunday</u>" << false;
-        QTest::newRow("deleted an item") << "" << false;
-    }
-    void whatWasWrittenInACopyMadeByHandComesIntoTheBook()
-    {
-        QFETCH(QString, since);
-        QFETCH(bool, isOne);
-        const LMUserBook::CSummaryInfo header = makeOwnBook(path("new/books/own"), "Saturday");
-        const QString file = header.GetDatabasePath();
-        QVERIFY(m_library->AddBook(
-            {0, header.GetBookId(), 0, "Sermons", file, "", m_library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
-        LMUserBook::CLMUserBookManager here(file);
-        const int sunday = here.InsertSection(0, "Sunday");
-        QVERIFY(here.SetSectionData(sunday, "Sunday"));
-        copyOwnBook("new/books/own", "laptop/own");
-        LMUserBook::CLMUserBookManager(path("laptop/own/KD4.udf")).SetSectionData(sunday, "Sunday, <b>late</b>");
-        QVERIFY(since.isEmpty() ? here.DeleteItem(1) : here.SetSectionData(sunday, since.toStdString()));
-        QCOMPARE(lm::importLibrary(path("laptop"), *m_library, *m_factory, {}, m_all).came,
-                 std::vector<QString>{isOne ? "Sermons" : importedSermons()});
-        QCOMPARE(textOf(file) == "Sunday, <b>late</b>", isOne);
     }
 
     /// One order of service is begun as a copy of another.
@@ -611,11 +564,6 @@ private slots:
     }
 
 private:
-    void copyOwnBook(const char* folder, const char* to) const
-    {
-        for (const char* const file : {"/KD4.udf", "/KD4.dsc"})
-            lm::writeFile(path(to) + file, lm::readFile(path(folder) + file));
-    }
     QString path(const QString& name) const { return m_folder->filePath(name); }
 
     lm::ImportPart import(int books = 100)

@@ -40,7 +40,6 @@ struct OwnBook {
     std::int32_t number = 0; // in the library
     Texts texts;
     std::vector<int> origin; // the words, as they came
-    int copy = 0, source = 0; // this one, and the one that it came from
 };
 
 struct Mark {
@@ -169,7 +168,7 @@ private:
         LMUserBook::CreateUserBook(header);
         QVERIFY(here.library->AddBook({0, BookId(number), 0, header.GetBookName(), header.GetDatabasePath(), "",
                                        here.library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
-        here.books.push_back({number, {}, {}, m_count});
+        here.books.push_back({number, {}, {}});
         writeInBook(here, int(here.books.size()) - 1);
     }
 
@@ -292,25 +291,21 @@ private:
             int place =
                 find([&](const OwnBook& known) { return wordsOf(known.texts) == words || known.origin == words; });
             if (place < 0)
-                place = find([&](const OwnBook& known) {
-                    const bool isMine = book.source == known.copy && words == book.origin; // as she got it
-                    return isMine || (!isRenewed(known) && isEarlierState(book, known));
-                });
+                place = find([&](const OwnBook& known) { return !isRenewed(known) && isEarlierState(book, known); });
             if (place < 0) {
                 place = find([&](const OwnBook& known) {
-                    const bool isUntouched = wordsOf(known.texts) == known.origin;
-                    return !isRenewed(known) &&
-                           ((isUntouched && known.source == book.copy) || isEarlierState(known, book));
+                    const std::vector<int> state = wordsOf(known.texts);
+                    return !isRenewed(known) && isEarlierState(known, book) &&
+                           (state == known.origin || state == book.origin);
                 });
                 if (place < 0) {
                     place = int(here.books.size());
-                    here.books.push_back({.copy = ++m_count});
+                    here.books.emplace_back();
                 } else {
                     renewed.insert(book.number);
                 }
                 here.books[place].texts = book.texts;
                 here.books[place].origin = words;
-                here.books[place].source = book.copy;
                 whole.insert(place);
                 ++come;
             }
