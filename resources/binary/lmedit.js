@@ -393,7 +393,7 @@ let isColourChosen = false; // for what is written next
 
 function runEditorCommand(name, value) {
     if (name === "insertHTML")
-        insertHtml(value);
+        insertHtml(value, true);
     else if (name === "changeSize")
         changeSize(Number(value));
     else if (name === "unlink")
@@ -551,13 +551,20 @@ const finishedVerse = /\d[:.]\d+[a-d]?([-–]\d+[a-d]?|ff?)?([^\p{L}\p{N}:–-]|
 /** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
 const restOfReference = /^([\d:.–-]|,(?=\d))*?([^\p{L}\p{N}:,–-]|,(?!\d))/u;
 
-/** In "Jonah 2:1 (RV1909)" the Bible is named when the link is there already; it may count verses in its own way. */
+/** In "Jonah 2:1 (RV1909)" the Bible that is named may count verses in its own way. */
+function findInNamed(reference, behind) {
+    const name = behind.match(/^\s\([^()]+\)/)?.[0];
+    const found = name && external.LinkReferenceAtCaret(reference + name);
+    return found?.start === 0 ? found.url : null;
+}
+
+/** When it is named, the link is there already. */
 function countAsNamed(node, caret) {
     const link = node.previousSibling;
-    const name = node.data.slice(0, caret).match(/^\s\([^()]+\)$/)?.[0];
-    const found = name && link?.matches?.("a[href^='lm://bcv/']") && external.LinkReferenceAtCaret(link.textContent + name);
-    if (found?.start === 0)
-        link.setAttribute("href", found.url);
+    const behind = node.data.slice(0, caret);
+    const url = behind.endsWith(")") && link?.matches?.("a[href^='lm://bcv/']") && findInNamed(link.textContent, behind);
+    if (url)
+        link.setAttribute("href", url);
 }
 
 /** One that is finished by a blank, a full stop or the line's end, such as "John 3:16-18", becomes a link. */
@@ -621,7 +628,8 @@ function* findReferences(text) {
                 continue;
             const before = end - written.length;
             start = before + found.end;
-            yield { start: before + found.start, end: start, url: found.url };
+            const named = findInNamed(written.slice(found.start, found.end), line.slice(start));
+            yield { start: before + found.start, end: start, url: named ?? found.url };
             break;
         }
     }
@@ -783,6 +791,16 @@ function copyText(range) {
     return holder;
 }
 
+/** Other programs can't follow them. A text that the words are pasted into makes them links again. */
+function markOwnLinks(holder) {
+    for (const link of holder.querySelectorAll("a[href^='lm:']")) {
+        const words = document.createElement("span");
+        words.dataset.lmVerse = link.getAttribute("href");
+        words.append(...link.childNodes);
+        link.replaceWith(words);
+    }
+}
+
 let isDragged = false; // some of this text
 
 function handOverOwnText(event) {
@@ -793,8 +811,10 @@ function handOverOwnText(event) {
     const holder = copyText(range);
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
     keepOuterBlanks(holder);
-    if (event.clipboardData)
-        keepWidths(holder);
+    if (event.clipboardData) { // while the engine itself moves what is dragged
+        markOwnLinks(holder);
+        fitForOthers(holder);
+    }
     const plain = document.getSelection().toString().replaceAll("\u00a0", " ");
     offerText(event.clipboardData ?? event.dataTransfer, holder.innerHTML, plain);
     isDragged = event.type === "dragstart";
@@ -839,30 +859,6 @@ function applyRules(page) {
                 for (const element of page.body.querySelectorAll(rule.selectorText))
                     element.style.cssText = rule.style.cssText + element.style.cssText;
     }
-}
-
-const paper = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
-
-/** Whether it can hardly be told from white paper. One that the engine doesn't know counts as black. */
-function isPale(colour) {
-    for (const next of ["white", colour]) {
-        paper.fillStyle = "black";
-        paper.fillStyle = next;
-        paper.fillRect(0, 0, 1, 1);
-    }
-    return Math.min(...paper.getImageData(0, 0, 1, 1).data) > 190;
-}
-
-/** Letters of a dark page come without the ground that they stood on. Those that bring one along keep theirs. */
-function dropPaleColour(element) {
-    const ground = element.closest("body [bgcolor], body [style*=background]");
-    const colour = element.style.color || element.getAttribute("color");
-    if (!isPale(colour) || (ground && !isPale(ground.style.backgroundColor || ground.getAttribute("bgcolor") || "white")))
-        return;
-    for (const inner of element.querySelectorAll("[bgcolor], [style*=background]"))
-        inner.style.color ||= inner.getAttribute("color") || colour;
-    element.style.removeProperty("color");
-    element.removeAttribute("color");
 }
 
 /**
@@ -1301,7 +1297,24 @@ function insertHtml(html, isPasted = false) {
             document.getSelection().collapseToEnd();
         }
     }
-    restoreLooks(chosen); // what he writes behind red words isn't red
+    leavePastedLooks(chosen);
+}
+
+let pastedEnd = {};
+
+/** What he writes behind red words isn't red, also when he has looked elsewhere first. */
+function leavePastedLooks(chosen) {
+    const place = document.getSelection().focusNode;
+    pastedEnd = { place, looks: getLooks(), chosen };
+    restoreLooks(chosen);
+}
+
+function writeBehindPasted(event) {
+    const { focusNode, focusOffset } = document.getSelection();
+    const { place, looks, chosen } = pastedEnd;
+    if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType) && focusNode === place && focusOffset === place.length
+        && looks.length > 0 && getLooks().join() === looks.join()) // else he has chosen others
+        restoreLooks(chosen);
 }
 
 function getParagraph(node) {
@@ -1533,6 +1546,7 @@ editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", keepNextLine);
 editedText.addEventListener("beforeinput", stayInFirstLine);
 editedText.addEventListener("beforeinput", countOn);
+editedText.addEventListener("beforeinput", writeBehindPasted);
 editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("blur", linkLastReference);

@@ -299,6 +299,37 @@ function keepWidths(holder) {
     }
 }
 
+let whitePaper = null;
+
+/** Whether it can hardly be told from white paper. One that the engine doesn't know counts as black. */
+function isPale(colour) {
+    whitePaper ??= new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
+    for (const next of ["white", colour]) {
+        whitePaper.fillStyle = "black";
+        whitePaper.fillStyle = next;
+        whitePaper.fillRect(0, 0, 1, 1);
+    }
+    return Math.min(...whitePaper.getImageData(0, 0, 1, 1).data) > 190;
+}
+
+/** Letters of a dark page come without the ground that they stood on. Those that bring one along keep theirs. */
+function dropPaleColour(element) {
+    const ground = element.closest(":is([bgcolor], [style*=background]):not(body)");
+    const colour = element.style.color || element.getAttribute("color");
+    if (!isPale(colour) || (ground && !isPale(ground.style.backgroundColor || ground.getAttribute("bgcolor") || "white")))
+        return;
+    for (const inner of element.querySelectorAll("[bgcolor], [style*=background]"))
+        inner.style.color ||= inner.getAttribute("color") || colour;
+    element.style.removeProperty("color");
+    element.removeAttribute("color");
+}
+
+/** What goes to other programs. */
+function fitForOthers(holder) {
+    keepWidths(holder);
+    holder.querySelectorAll("[color], [style*=color]").forEach(dropPaleColour);
+}
+
 /** What is selected, whatever way it leaves the page by: as formatted text, and as plain text with its lines. What the
  *  reader is writing is his own. Empty for nothing, such as the gap between two words. */
 function getSelectionToCopy() {
@@ -308,7 +339,7 @@ function getSelectionToCopy() {
         return null;
     const holder = document.createElement("div");
     holder.innerHTML = external.CleanCopy(GetSelectedHtml());
-    keepWidths(holder);
+    fitForOthers(holder);
     holder.style.cssText = "position: absolute; opacity: 0";
     document.body.append(holder); // only what is laid out has lines
     const html = holder.innerHTML;
@@ -1279,7 +1310,7 @@ function isHiding(name, value) {
 
 function isLookOfWriting(name, value, element) {
     if (name === "height" || (name === "width" && !/^(left|right)$/.test(element.style.cssFloat))) // words have their own
-        return element.matches("img, table, tr, td, th, col, colgroup, hr");
+        return parseFloat(value) !== 0 && element.matches("img, table, tr, td, th, col, colgroup, hr");
     return looksOfWriting.test(name) && !isHiding(name, value) && !/url\(|^initial$/i.test(value);
 }
 

@@ -96,11 +96,13 @@ QList<QUrl> copiedPictures()
 }
 
 /// They are on the web, or files that are gone or of another system.
-bool leavesPictures(const QString& html)
+bool leavesPictures(const QMimeData& data)
 {
+    if (!data.hasHtml())
+        return false;
     static const QRegularExpression picture(R"(<img\b[^>]*\bsrc\s*=\s*["']?((?:https?|file):[^"'>]*))",
                                             QRegularExpression::CaseInsensitiveOption);
-    for (const QRegularExpressionMatch& found : picture.globalMatch(html))
+    for (const QRegularExpressionMatch& found : picture.globalMatch(data.html()))
         if (const QUrl address(found.captured(1)); !address.isLocalFile() || !QFile::exists(address.toLocalFile()))
             return true;
     return false;
@@ -345,7 +347,7 @@ bool HtmlEditing::pastePictures()
     if (data && data->hasImage() && !data->hasHtml() && !data->hasText() &&
         qvariant_cast<QImage>(data->imageData()).isNull())
         emit pictureUnread();
-    if (data && data->hasHtml() && !data->hasImage() && leavesPictures(data->html()))
+    if (data && !data->hasImage() && leavesPictures(*data))
         emit picturesLeft();
     return false;
 }
@@ -470,6 +472,8 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     }
     if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && pastePictures())
         return true;
+    if (type == QEvent::Drop && leavesPictures(*static_cast<QDropEvent*>(event)->mimeData()))
+        emit picturesLeft();
     if (type == QEvent::Drop) // and goes on here, not where it was taken from
         later([this] {
             m_view.setFocus();

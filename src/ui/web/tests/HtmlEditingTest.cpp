@@ -666,6 +666,11 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
     QCOMPARE(leave("cut", 3), "<b>two</b>");
     QVERIFY(!html().contains("two"));
 
+    // Other programs can't follow its links, and have white paper.
+    evaluate(*m_view, "document.querySelector('b').outerHTML ="
+                      "`<a href='lm://bcv/x'><font color='#ffffff' id=white><b>two</b></font></a>`");
+    QCOMPARE(leave("copy", 3), "<span data-lm-verse=\"lm://bcv/x\"><font id=\"white\"><b>two</b></font></span>");
+
     m_editing->ShowText("<table><tbody><tr><td>A</td><td>B</td></tr><tr><td>C</td><td>D</td></tr></tbody></table>");
     QVERIFY(settle());
     const QString row = "(() => { const [a, b] = document.querySelectorAll('td');"

@@ -168,6 +168,10 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<img data-lm-width='' width='300' src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img width=\"450\" src=\"data:image/gif;base64,R0lGODdh\">"
         "<img src=\"data:image/gif;base64,R0lGODdh\"></p>");
+    row("a table that an online worksheet makes as narrow as can be",
+        "<table style='table-layout: fixed; width: 0px'><col width=100><tr><td>A</td></tr></table>",
+        "<table><colgroup><col width=\"100\"></colgroup><tbody><tr><td>A</td></tr></tbody>"
+        "</table><div><br></div>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
 }
@@ -207,6 +211,8 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
                                                    << "<b>See 1</b> John 3:16, " + john;
     QTest::newRow("in an address") << line << " at x.org/1/John.3.16.NIV"
                                    << " at x.org/1/John.3.16.NIV";
+    QTest::newRow("counted as in the Bible that is named") << line << "<b>John 3:16 (WLC)</b>"
+                                                           << "<b><a href=\"lm://wlc\">John 3:16</a> (WLC)</b>";
     QTest::newRow("behind a tab") << line << "\tJohn" << QString(QChar(0x2003)) + "John";
 }
 
@@ -216,10 +222,13 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped()
     QFETCH(QString, html);
     QFETCH(QString, shown);
     m_view->m_findReference = [](const QString& typed) -> std::optional<lm::TypedReference> {
-        const auto found = QRegularExpression("(1\\W)?(John|Psalm)[ .]\\d+[:.]\\d+(-\\d+)?(?=\\W*$)").match(typed);
+        const auto found =
+            QRegularExpression("(1\\W)?(John|Psalm)[ .]\\d+[:.]\\d+(-\\d+)?(?=( \\(WLC\\))?\\W*$)").match(typed);
         if (!found.hasMatch())
             return {};
-        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()), "lm://x"};
+        const bool isNamed = typed.endsWith(u')');
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()),
+                                  isNamed ? "lm://wlc" : "lm://x"};
     };
     m_editing->ShowText(text.arg(""));
     QVERIFY(settle());
@@ -337,13 +346,16 @@ void PastingTest::aPictureFromTheWebIsPasted()
 void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks_data()
 {
     QTest::addColumn<bool>("isPassage");
-    QTest::newRow("from the clipboard") << false;
-    QTest::newRow("a passage") << true;
+    QTest::addColumn<bool>("isLeft");
+    QTest::newRow("from the clipboard") << false << false;
+    QTest::newRow("a passage") << true << false;
+    QTest::newRow("after a look at what stands before it") << false << true;
 }
 
 void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks()
 {
     QFETCH(bool, isPassage);
+    QFETCH(bool, isLeft);
     evaluate(*m_view, "document.getSelection().collapseToEnd()");
     const QString words = "<font color='#ff0000' size='5'><b>Go</b></font>";
     if (isPassage) {
@@ -355,6 +367,10 @@ void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks()
         QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
     }
     QTRY_VERIFY((settle(), m_editing->IsModified()));
+    if (isLeft) {
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::MoveToStartOfLine);
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::MoveToEndOfLine);
+    }
     QTest::keyClicks(m_view->focusProxy(), "on");
     QTRY_VERIFY(html().contains("on"));
     const auto looks = [this](const QString& word) {
@@ -714,6 +730,14 @@ void PastingTest::picturesThatStayBehindAreTold()
     QCOMPARE(told.count(), 1);
     paste("<p>A</p><img src='file:///C:/Temp/image001.png'>");
     QCOMPARE(told.count(), 2);
+
+    QMimeData dragged;
+    dragged.setHtml("<img src='https://x/y.png'>");
+    QDragEnterEvent enter({9, 9}, Qt::CopyAction, &dragged, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &enter);
+    QDropEvent drop({9, 9}, Qt::CopyAction, &dragged, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &drop);
+    QCOMPARE(told.count(), 3);
 }
 
 void PastingTest::aProgramThatHangsIsAskedOnce()
