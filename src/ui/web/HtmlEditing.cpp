@@ -643,14 +643,15 @@ void HtmlEditing::change(const QJsonArray& change)
     const QString written = change[2].toString();
     const int letters = countLetters(written);
     const int added = letters - countLetters(m_html.mid(start, length));
-    const bool isAtOnce = added >= many || added <= -wholeWord;
+    const bool isByCommand = std::exchange(m_isCommanded, false);
+    const bool isAtOnce = isByCommand || added >= many || added <= -wholeWord;
     if (isAtOnce || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines) {
         m_shown->KeepFormer();
         m_writtenAtOnce = 0;
     }
     m_changedAt = start + int(written.size());
     // Where a letter took the place of other words, he goes on writing.
-    m_writtenAtOnce = isAtOnce && (added > 0 || letters == 0) ? someLines : m_writtenAtOnce + letters;
+    m_writtenAtOnce = isByCommand || (isAtOnce && (added > 0 || letters == 0)) ? someLines : m_writtenAtOnce + letters;
     const QString before = m_html;
     m_html.replace(start, length, written);
     m_shown->Change(m_version, before, m_html);
@@ -670,6 +671,8 @@ QJsonArray HtmlEditing::takeOrders()
         later(order.answered);
     if (order.call.at(0) == "setEditable")
         m_isEditable = order.call.at(1).toBool();
+    if (order.call.at(0) == "runEditorCommand")
+        m_isCommanded = true;
     QJsonArray orders;
     if (order.text && order.text != m_shown) {
         if (!m_shown->GetShortHtml().isNull())

@@ -137,6 +137,7 @@ private:
     QString m_html{};                                        ///< what stands there
     int m_version = m_shown->GetVersion();                   ///< of the text
     int m_changedAt = 0;                                     ///< the last change ended there
+    bool m_isCommanded = false;                              ///< what changes next is the work of a button
     int m_writtenAtOnce = 0;                                 ///< letters, since the text was kept for "Undo"
 
     std::deque<Step> m_stream; ///< what isn't on its way into the page yet

@@ -430,13 +430,20 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
 /// However much he did there, and elsewhere since; and his caret is where it was.
 void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
 {
-    static std::map<QString, QString> stored; // the editor outlives this function
+    // The editor outlives this function.
+    static std::map<QString, QString> stored{{"Sermon", "<p>The draw.</p><p>End.</p>"},
+                                      {"Notes", ""},
+                                      {"Order", "<p>Order.</p>"},
+                                      {"Psalm", "<p>Sing.</p><p>End.</p>"},
+                                      {"Luke", ""},
+                                      {"Mark", ""},
+                                      {"John", ""}};
     const auto show = [&](const QString& name) {
         m_editing->ShowText({.name = name,
-                             .read = [&stored, name] { return stored[name]; },
+                             .read = [&stored, name] { return stored.at(name); },
                              .keep =
                                  [&stored, name](const QString& html, const QString&, bool) {
-                                     stored[name] = html;
+                                     stored.at(name) = html; // another thread may do so
                                      return QString();
                                  }});
         return settle();
@@ -456,7 +463,6 @@ void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
     };
 
     // A line that he wrote and took away again, at one visit.
-    stored["Sermon"] = "<p>The draw.</p><p>End.</p>";
     QVERIFY(show("Sermon"));
     goTo(1);
     const QString before = write(" Done? A camel.");
@@ -465,8 +471,15 @@ void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
     QVERIFY(show("Notes") && show("Sermon"));
     QCOMPARE(press(QKeySequence::Undo), before);
 
+    // A line that he wrote and made a list of.
+    QVERIFY(show("Order"));
+    evaluate(*m_view, "document.getSelection().modify('move', 'forward', 'documentboundary')");
+    const QString line = write(" Hymn");
+    m_editing->Execute("insertUnorderedList");
+    QVERIFY(html().contains("<ul>") && show("Notes") && show("Order"));
+    QCOMPARE(press(QKeySequence::Undo), line);
+
     // The caret stands behind what comes again, also where the next letter is the same as the last one.
-    stored["Psalm"] = "<p>Sing.</p><p>End.</p>";
     QVERIFY(show("Psalm"));
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p').firstChild, 5)");
     write(" Amen.");
@@ -482,7 +495,7 @@ void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
         lines += "<p>Line of the sermon " + QString::number(i) + "</p>";
     const QStringList names{"Luke", "Mark", "John"};
     for (const QString& name : names) {
-        stored[name] = lines;
+        stored.at(name) = lines;
         QVERIFY(show(name));
         for (int i = 0; i < corrections; ++i) {
             goTo(i);
@@ -499,6 +512,7 @@ void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
         }
         QVERIFY(left < corrections / 2);
     }
+    QVERIFY(show("Notes")); // all is stored
 }
 
 void HtmlEditingTest::whatIsOnlyToReadWaitsForItsPage()
