@@ -338,7 +338,10 @@ function getSelectionToCopy() {
     if (!range || (place.nodeType === Node.TEXT_NODE ? place.parentElement : place).isContentEditable)
         return null;
     const holder = document.createElement("div");
-    holder.innerHTML = external.CleanCopy(GetSelectedHtml());
+    const contents = getContents(range);
+    if (window.isPartOfVerse?.())
+        contents.querySelectorAll("a[name]").forEach(verse => verse.replaceWith(...verse.childNodes));
+    holder.innerHTML = external.CleanCopy(contents.innerHTML);
     fitForOthers(holder);
     holder.style.cssText = "position: absolute; opacity: 0";
     document.body.append(holder); // only what is laid out has lines

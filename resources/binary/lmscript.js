@@ -454,6 +454,17 @@ function findVerseOf(word) {
     return anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
 }
 
+/** Whether what is selected begins or ends within a verse: in a copy, no line begins in the midst of what he quotes. */
+function isPartOfVerse() {
+    const [first, last] = (isBible() && getSelectedWords()) || [];
+    const getPlace = word => word && [findVerseOf(word), word.startContainer.parentElement.closest("p, h1, h2, h3, h4, td")];
+    const areTogether = (...words) => {
+        const [[verse, line], [nextVerse, nextLine]] = words.map(word => getPlace(getWordRange(word)) ?? []);
+        return verse !== undefined && verse === nextVerse && line === nextLine;
+    };
+    return areTogether(first - 1, first) || areTogether(last, last + 1);
+}
+
 /** Brings a word to the middle of the window, and the marker to its verse. Answers with that verse, or "". */
 function scrollToWordNumber(number) {
     const word = getWordRange(number);

@@ -97,6 +97,15 @@ void CopiedTextTest::holdsTheWordsAndNothingElse()
     QTRY_COMPARE(notes.GetBookmarks(book).size(), 1u);
     QTEST(QString::fromStdString(notes.GetBookmarks(book).front().GetText()), "wholeWords");
 
+    // Whole verses have lines of their own, and half ones are read on.
+    const QString select = "{ const words = [last, findVerse(last + 1, 1)].map(verse => {"
+                           "    document.getSelection().removeAllRanges();"
+                           "    document.getSelection().addRange(getVerseRange(verse)); return getSelectedWords(); });"
+                           "document.getSelection().removeAllRanges();"
+                           "document.getSelection().addRange(getWordRange(words[0][0], words[1][1] - %1)); }";
+    QCOMPARE(copy(*document, select.arg(0)).count('\n'), 1);
+    QCOMPARE(copy(*document, select.arg(1)).count('\n'), 0);
+
     const QString chapter = copy(*document, "document.getSelection().selectAllChildren(bookView)");
     const QString pageWords =
         "getPageWords().slice(1).map(word => word.node.data.slice(word.start, word.end)).join(' ')";
