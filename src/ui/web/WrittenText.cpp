@@ -3,6 +3,7 @@
 #include "base/JoinTexts.h"
 
 #include <QCoreApplication>
+#include <QRegularExpression>
 #include <QSet>
 #include <QThreadPool>
 
@@ -165,11 +166,15 @@ QString WrittenText::GetHtml() const
 
 int WrittenText::AddPicture(const QString& source)
 {
-    const QString written = source.toHtmlEscaped();
-    const auto number = m_pictures.indexOf(written);
+    return numberOf(source.toHtmlEscaped());
+}
+
+int WrittenText::numberOf(const QString& picture)
+{
+    const auto number = m_pictures.indexOf(picture);
     if (number >= 0)
         return int(number);
-    m_pictures += written;
+    m_pictures += picture;
     return int(m_pictures.size()) - 1;
 }
 
@@ -183,12 +188,7 @@ QString WrittenText::shorten(const QString& html)
         const qsizetype length = text.indexOf(u'"', source) - source;
         if (length < 0)
             break;
-        auto number = m_pictures.indexOf(text.mid(source, length));
-        if (number < 0) {
-            number = m_pictures.size();
-            m_pictures += text.mid(source, length);
-        }
-        text.replace(source, length, QString("<%1>").arg(number));
+        text.replace(source, length, QString("<%1>").arg(numberOf(text.mid(source, length))));
     }
     return text;
 }
@@ -241,12 +241,23 @@ void WrittenText::KeepFormer()
         keepFormer(m_html);
 }
 
+/// Its pictures have the numbers that they have in the text now.
 QStringList WrittenText::TakeFormers()
 {
+    static const QRegularExpression number("(?<=src=\"<)\\d+(?=>\")");
     QStringList found;
-    for (const Former& former : formers)
-        if (former.name == m_place.name && !former.html.isEmpty())
-            found += shorten(withPictures(former.html, former.pictures));
+    for (const Former& former : formers) {
+        if (former.name != m_place.name || former.html.isEmpty())
+            continue;
+        QString html;
+        qsizetype done = 0;
+        for (const QRegularExpressionMatch& picture : number.globalMatch(former.html)) {
+            html += former.html.mid(done, picture.capturedStart() - done);
+            html += QString::number(numberOf(former.pictures.value(picture.captured().toInt())));
+            done = picture.capturedEnd();
+        }
+        found += html + former.html.mid(done);
+    }
     if (!found.isEmpty() && found.last() == m_html)
         found.removeLast();
     return found;

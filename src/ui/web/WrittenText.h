@@ -92,6 +92,7 @@ private:
     void takeAnswer();
     void join(const QString& known, const QString& theirs);
     QString shorten(const QString& html);
+    int numberOf(const QString& picture);
     const QString& shown(const QString& stored) const { return stored.isEmpty() ? m_blank : stored; }
 
     const Place m_place;

@@ -434,6 +434,7 @@ void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
     static std::map<QString, QString> stored{{"Sermon", "<p>The draw.</p><p>End.</p>"},
                                       {"Notes", ""},
                                       {"Order", "<p>Order.</p>"},
+                                      {"Maps", "<p>One<img src=\"data:image/gif;base64,R0lGODdh\"></p>"},
                                       {"Psalm", "<p>Sing.</p><p>End.</p>"},
                                       {"Luke", ""},
                                       {"Mark", ""},
@@ -478,6 +479,17 @@ void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
     m_editing->Execute("insertUnorderedList");
     QVERIFY(html().contains("<ul>") && show("Notes") && show("Order"));
     QCOMPARE(press(QKeySequence::Undo), line);
+
+    // A picture that came before another one, and went.
+    QVERIFY(show("Maps"));
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p').firstChild, 0)");
+    m_editing->Execute("insertHTML", "<img src='data:image/gif;base64,R0lGODlh'>");
+    const QString maps = html();
+    QVERIFY(show("Notes") && show("Maps"));
+    evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('p'))");
+    press(Qt::Key_Delete);
+    QVERIFY(show("Notes") && show("Maps"));
+    QCOMPARE(press(QKeySequence::Undo), maps);
 
     // The caret stands behind what comes again, also where the next letter is the same as the last one.
     QVERIFY(show("Psalm"));
