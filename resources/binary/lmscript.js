@@ -454,13 +454,13 @@ function findVerseOf(word) {
     return anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
 }
 
-/** Whether what is selected begins or ends within a verse: in a copy, no line begins in the midst of what he quotes. */
+/** Whether what is selected begins or ends within a verse. In a copy, no line begins in the midst of such a quotation. */
 function isPartOfVerse() {
     const [first, last] = (isBible() && getSelectedWords()) || [];
     const getPlace = word => word && [findVerseOf(word), word.startContainer.parentElement.closest("p, h1, h2, h3, h4, td")];
     const areTogether = (...words) => {
         const [[verse, line], [nextVerse, nextLine]] = words.map(word => getPlace(getWordRange(word)) ?? []);
-        return verse !== undefined && verse === nextVerse && line === nextLine;
+        return verse >= 0 && verse === nextVerse && line === nextLine;
     };
     return areTogether(first - 1, first) || areTogether(last, last + 1);
 }

@@ -432,13 +432,13 @@ void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
 {
     // The editor outlives this function.
     static std::map<QString, QString> stored{{"Sermon", "<p>The draw.</p><p>End.</p>"},
-                                      {"Notes", ""},
-                                      {"Order", "<p>Order.</p>"},
-                                      {"Maps", "<p>One<img src=\"data:image/gif;base64,R0lGODdh\"></p>"},
-                                      {"Psalm", "<p>Sing.</p><p>End.</p>"},
-                                      {"Luke", ""},
-                                      {"Mark", ""},
-                                      {"John", ""}};
+                                             {"Notes", ""},
+                                             {"Order", "<p>Order.</p>"},
+                                             {"Maps", "<p>One<img src=\"data:image/gif;base64,R0lGODdh\"></p>"},
+                                             {"Psalm", "<p>Sing.</p><p>End.</p>"},
+                                             {"Luke", ""},
+                                             {"Mark", ""},
+                                             {"John", ""}};
     const auto show = [&](const QString& name) {
         m_editing->ShowText({.name = name,
                              .read = [&stored, name] { return stored.at(name); },
