@@ -1682,7 +1682,7 @@ function takeChangedLook() {
     return look && `${heardLooks[look]} ${document.queryCommandState(look) ? "on" : "off"}`;
 }
 
-// Readers who come back to a text hear its first line, wherever they go on writing.
+// Readers who come back to a text hear the line in which they go on writing, as far as the program knows it.
 editedText.addEventListener("focus", () => {
     lastKey = { key: "End", isArrival: true };
     OnBodySelect();
@@ -1709,6 +1709,21 @@ function getCaretLine() {
         return "";
     start.setEnd(end.startContainer, end.startOffset);
     return start.toString().trim() || "blank";
+}
+
+let toldLine = "";
+
+/** For the program, before the keys go elsewhere. */
+function getLineToComeBackTo() {
+    const line = isReaderIn(editedText) ? getCaretLine().replace(/\s+/g, " ") : "";
+    toldLine = line === "blank" ? "" : line;
+    return toldLine;
+}
+
+/** What readers say by themselves when the keys come to the text; it may be another one by then. */
+function getLineOfArrival() {
+    const text = editedText.innerText;
+    return toldLine && text.includes(toldLine) ? toldLine : text.trim().split("\n")[0];
 }
 
 let erased = "";
@@ -1764,7 +1779,7 @@ function getTextAtCaret() {
     const getName = letters => signNames[letters] ?? letters;
     if (/^(Backspace|Delete)$/.test(lastKey?.key))
         return getName(erased);
-    if (lastKey?.isArrival && editedText.innerText.trim().split("\n")[0].includes(getCaretLine()))
+    if (lastKey?.isArrival && getLineOfArrival().includes(getCaretLine()))
         return "";
     const isOtherText = lastKey?.ctrlKey && /^[vxyz]$/i.test(lastKey.key); // pasted, cut, undone
     if (!isReaderIn(editedText) || !(isOtherText || /^(Arrow|Home|End|Page)/.test(lastKey?.key)))

@@ -29,8 +29,9 @@ function LoadAnnotations(places = external.GetNotePlaces(), areShown = external.
         ShowCommentBar(true);
 }
 
+/** On his verse, or on the chapter that he has come to. */
 function hasReaderNote() {
-    return notePlaces.includes(getAnchorName(last));
+    return [last, opened].some(index => notePlaces.includes(getAnchorName(index)));
 }
 
 /** The notes whose sign lies at the pointer. */

@@ -1043,7 +1043,11 @@ function stepInReading(key) {
         : numbers.length > 1 ? numbers : paragraphs;
     const page = stops.filter(isInSight).length || 1;
     const here = stops.findIndex(stop => stop === destination && isInSight(stop));
-    const start = here < 0 ? stops.findIndex(isInSight) : here;
+    // Near the end of a page, what he was led to can't be at its top.
+    const { DOCUMENT_POSITION_PRECEDING: before, DOCUMENT_POSITION_CONTAINS: around } = Node;
+    const isHeard = stop => destination && isInSight(destination)
+        && (destination.compareDocumentPosition(stop) & (before | around)) === before;
+    const start = here < 0 ? stops.findIndex(stop => isInSight(stop) && !isHeard(stop)) : here;
     const next = {
         ArrowDown: here < 0 ? start : here + 1,
         ArrowUp: here < 0 ? start : here - 1,
@@ -1073,7 +1077,11 @@ function stepInReading(key) {
 function goByEar(event, goOn) {
     const isStep = (event.ctrlKey ? /^(Home|End)$/ : /^(Arrow(Up|Down)|Page(Up|Down)|Home|End)$/).test(event.key);
     const isOther = event.shiftKey || event.altKey || event.target.matches("input, textarea, select");
-    if (isStep && !isOther && !event.target.isContentEditable && describedText && goOn(event.key))
+    if (!isStep || isOther || event.target.isContentEditable || !describedText)
+        return;
+    if (!isOwnText)
+        document.getSelection().removeAllRanges(); // the next word that he chooses is one of those that he hears then
+    if (goOn(event.key))
         event.preventDefault();
 }
 

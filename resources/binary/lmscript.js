@@ -14,7 +14,7 @@ let LoadTime = 0;
 let anchors = [];
 let verses = []; // the number of each anchor's; 0 for none
 let last = -1;
-let opened = -1; // the anchor that the program led to
+let opened = -1; // the anchor of the section that the reader is at, such as a chapter
 
 function findAnchors() {
     anchors = [...bookView.querySelectorAll("a[name]")];
@@ -177,7 +177,7 @@ function GetLastSelectionAnchor() {
 let isAtLink = false; // the Tab key scrolls the page, too, to the link that it has come to
 
 function moveMarker(index) {
-    last = index;
+    last = opened = index;
     positionMarker(index);
     if (!isAtLink)
         leaveLink(anchors[index]);
@@ -474,7 +474,7 @@ function scrollToWordNumber(number) {
     const verse = findVerseOf(word);
     if (!isBible() || verse < 0)
         return "";
-    last = verse;
+    last = opened = verse;
     positionMarker(verse);
     return getAnchorName(verse);
 }
@@ -595,19 +595,20 @@ function getWordsToMark([first, last] = getSelectedWords() ?? []) {
     return first ? { first, last, text, section: getSectionOfWord(first), next: getSectionOfWord(last + 1) } : null;
 }
 
+/** Whether there is one now. */
 function HighlightSelection() {
     const words = g_NOBOOKMARKS ? null : getWordsToMark();
     if (!words || external.AddHighlight(words) < 0)
-        return;
+        return false;
     document.getSelection().removeAllRanges();
     ReloadBookmarks();
+    return true;
 }
 
 /** Or these words. */
 function UnhighlightSelection(first, last) {
     const words = getWordsToMark(first ? [first, last] : undefined);
-    if (words)
-        external.ClearHighlights(words);
+    return words !== null && external.ClearHighlights(words);
 }
 
 /** The first and last word of the highlight at the point, or null. */

@@ -20,6 +20,9 @@
 #include <QTextEdit>
 #include <QTimer>
 #include <QTreeView>
+#include <QtDBus/QDBusConnection>
+#include <QtDBus/QDBusMessage>
+#include <QtDBus/QDBusVariant>
 
 #include <algorithm>
 #include <array>
@@ -596,6 +599,19 @@ void lm::sayNow(QWidget& text)
 {
     QAccessibleEvent focus(&text, QAccessible::Focus);
     QAccessible::updateAccessibility(&focus);
+}
+
+/// Qt leaves this out. Without a value, they ask for it when they need it.
+void lm::tellParent(QWidget& part)
+{
+    if (!QAccessible::isActive())
+        return;
+    const QAccessible::Id id = QAccessible::uniqueId(QAccessible::queryAccessibleInterface(&part));
+    QDBusMessage change =
+        QDBusMessage::createSignal(QStringLiteral("/org/a11y/atspi/accessible/%1").arg(id),
+                                   QStringLiteral("org.a11y.atspi.Event.Object"), QStringLiteral("PropertyChange"));
+    change << QStringLiteral("accessible-parent") << 0 << 0 << QVariant::fromValue(QDBusVariant(0)) << QVariantMap();
+    QDBusConnection(QStringLiteral("a11y")).send(change); // Qt's own
 }
 
 void lm::changeTitle(QWidget& window, const QString& title)

@@ -40,6 +40,9 @@ void sayAtPause(const QString& text);
 /// What has come into sight while the keys are elsewhere: a line of text, or a whole message.
 void sayNow(QWidget& text);
 
+/// They remember what it belonged to, and would be silent where it has become a window of its own.
+void tellParent(QWidget& part);
+
 /// Of a window that stays; they would go on calling it by its first title.
 void changeTitle(QWidget& window, const QString& title);
 

@@ -113,6 +113,16 @@ QAccessibleInterface* makeField(const QString& type, QObject* object)
 }
 
 constexpr const char* nameOfText = "textOfPage";
+constexpr const char* nameOfLine = "lineOfCaret";
+
+/// In the page that has the keys.
+QString lineOfCaret()
+{
+    const QWidget* page = QApplication::focusWidget();
+    while (page && !page->property(nameOfLine).isValid())
+        page = page->parentWidget();
+    return page ? page->property(nameOfLine).toString() : QString();
+}
 
 /// Goes with its view. The engine's own parts, which are mere objects, stay as long as the page.
 class PartOfView : public QObject
@@ -243,6 +253,11 @@ void lm::offerTextOfPage(QWidget& page, const QString& text)
     static_cast<SpokenPage*>(getTextOfPage(page))->setText(text);
 }
 
+void lm::offerLineOfCaret(QWidget& page, const QString& line)
+{
+    page.setProperty(nameOfLine, line);
+}
+
 QAccessibleInterface* lm::getTextOfPage(QWidget& page)
 {
     if (QObject* const text = page.findChild<QObject*>(nameOfText))
@@ -273,8 +288,16 @@ QString QAccessibleTextInterface::textAtOffset(int offset, QAccessible::TextBoun
         int look = 0;
         int lookEnd = 0;
         attributes(*start, &look, &lookEnd);
-        if (look == lookEnd)
+        if (look == lookEnd) {
+            const QString line = at ? QString() : lineOfCaret();
+            const qsizetype place = line.isEmpty() ? -1 : QString(all).replace(QChar::Nbsp, u' ').indexOf(line);
+            if (place >= 0) {
+                *start = static_cast<int>(place);
+                *end = static_cast<int>(place + line.size());
+                return line + u' ';
+            }
             return all.mid(*start, (next < 0 ? size : next) - *start) + QLatin1String(next < 0 ? " " : " \n");
+        }
     } else {
         using Finder = QTextBoundaryFinder;
         Finder finder(type == QAccessible::WordBoundary       ? Finder::Word

@@ -15,6 +15,9 @@ void correctSpokenTexts();
 /// This is what stands there from the reader's place on.
 void offerTextOfPage(QWidget& page, const QString& text);
 
+/// Where he writes in a page. The engine says that this is the first line, always.
+void offerLineOfCaret(QWidget& page, const QString& line);
+
 /// Has the keys in place of the engine's document.
 QAccessibleInterface* getTextOfPage(QWidget& page);
 

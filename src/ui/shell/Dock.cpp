@@ -1,5 +1,7 @@
 #include "shell/Dock.h"
 
+#include "kit/ScreenReader.h"
+
 #include <QAbstractButton>
 #include <QGuiApplication>
 #include <QMouseEvent>
@@ -21,6 +23,11 @@ Dock::Dock(const QString& title, QWidget* parent)
         button->disconnect(this);
         connect(button, &QAbstractButton::clicked, this, &Dock::toggled);
     }
+    connect(this, &QDockWidget::topLevelChanged, this, [this] {
+        tellParent(*this);
+        if (widget())
+            tellParent(*widget()); // it may have come out of a tab
+    });
     // Behind others a dock counts as shown, and readers who hear what is there would take its buttons for those in
     // front.
     connect(this, &QDockWidget::visibilityChanged, this, [this](bool isInSight) {

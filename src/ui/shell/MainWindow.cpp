@@ -492,6 +492,7 @@ void MainWindow::undockView(CLMDocBase* document)
     m_viewDocks.erase(found);
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetCaption());
     nameParts(*document->GetMainView());
+    tellParent(*document->GetMainView());
     removeDock(dock);
     showActive(document);
 }

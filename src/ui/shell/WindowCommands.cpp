@@ -1,11 +1,13 @@
 // The main window's commands that place documents, and the menus they are in.
 
 #include "kit/Icons.h"
+#include "kit/ScreenReader.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QShortcut>
 #include <QSplitter>
@@ -56,6 +58,47 @@ std::vector<QWidget*> partsOf(const MainWindow& window)
     return parts;
 }
 
+/// Where the reader was in a document that F6 leads through, until he does something there. Once he has passed it, he
+/// comes back to that place, and not to a note that lay on his way.
+class PassedPlace : public QObject
+{
+public:
+    static PassedPlace& get()
+    {
+        static auto* const place = new PassedPlace(qApp);
+        return *place;
+    }
+
+    void leave(const MainWindow& window, const QWidget* next)
+    {
+        const CLMDocBase* const document = window.documentOf(QApplication::focusWidget());
+        const CLMDocBase* const nextDocument = window.documentOf(next);
+        if (document == nextDocument && m_widget)
+            return;
+        if (m_widget && document && document->GetMainView()->isAncestorOf(m_widget))
+            m_widget->setFocus();
+        m_widget = nextDocument ? nextDocument->GetMainView()->focusWidget() : nullptr;
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const bool isKey = event->type() == QEvent::KeyPress && event->spontaneous(); // the program presses some itself
+        const int key = isKey ? static_cast<QKeyEvent*>(event)->key() : 0;
+        if (event->type() == QEvent::MouseButtonPress || (key && key != Qt::Key_F6 && key != Qt::Key_Shift))
+            m_widget = nullptr;
+        return false;
+    }
+
+private:
+    explicit PassedPlace(QObject* parent)
+        : QObject(parent)
+    {
+        qApp->installEventFilter(this);
+    }
+
+    QPointer<QWidget> m_widget;
+};
+
 void goToPart(MainWindow& window, int step)
 {
     const std::vector<QWidget*> parts = partsOf(window);
@@ -73,7 +116,10 @@ void goToPart(MainWindow& window, int step)
     if (parts.empty())
         return;
     const std::size_t next = current == parts.end() ? 0 : current - parts.begin() + parts.size() + step;
-    giveKeys(*focusOf(parts[next % parts.size()]));
+    QWidget* const part = focusOf(parts[next % parts.size()]);
+    const ManyWindows quiet; // he hears of this part only
+    PassedPlace::get().leave(window, part);
+    giveKeys(*part);
 }
 
 /// Without windows, the reader chooses in a pane what comes next.

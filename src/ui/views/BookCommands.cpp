@@ -82,13 +82,19 @@ bool CLMBookDoc::HasSelection() const
 void CLMBookDoc::AddMarkCommands()
 {
     const auto highlight = [this] {
-        const QString words = HasSelection() ? tr("highlighted in %1") : tr("%1, for the next highlight");
-        m_view->CallPageScript("HighlightSelection");
-        say(words.arg(GetHighlightColorName(CLMSettings::Instance()->m_highlightColor)));
+        const QString colour = GetHighlightColorName(CLMSettings::Instance()->m_highlightColor);
+        if (!HasSelection())
+            return say(tr("%1, for the next highlight").arg(colour));
+        m_view->CallPageScript("HighlightSelection", {}, [colour](const QVariant& isStored) {
+            if (isStored.toBool())
+                say(tr("highlighted in %1").arg(colour));
+        });
     };
     const auto deleteHighlight = [this] {
-        m_view->CallPageScript("UnhighlightSelection");
-        say(tr("highlight deleted"));
+        m_view->CallPageScript("UnhighlightSelection", {}, [](const QVariant& isStored) {
+            if (isStored.toBool())
+                say(tr("highlight deleted"));
+        });
     };
     AddCommand(highlightCommand, {.run = highlight, .isEnabled = [this] { return HasSelection(); }});
     AddCommand(deleteHighlightCommand,

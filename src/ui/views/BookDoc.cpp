@@ -273,7 +273,7 @@ void CLMBookDoc::UpdateTitle()
     RefreshCommands();
     if (GetBookType() != ebcBibles)
         return;
-    AddToTitle(GetVerseName());
+    AddToTitle(GetVerseName(m_view->GetSection()));
 }
 
 void CLMBookDoc::AddToTitle(const QString& place)
@@ -282,9 +282,9 @@ void CLMBookDoc::AddToTitle(const QString& place)
 }
 
 /// Such as "Jn 3:16"; empty beside the text of the Bible.
-QString CLMBookDoc::GetVerseName() const
+QString CLMBookDoc::GetVerseName(std::int32_t section) const
 {
-    const std::shared_ptr<CLMBookReference> reference = GetBook()->GetStructure()->GetReference(m_view->GetSection());
+    const std::shared_ptr<CLMBookReference> reference = GetBook()->GetStructure()->GetReference(section);
     const BCV& verse = reference->GetRange().start;
     return verse.b && services().m_bookMap ? QString::fromStdString(FormatBCVEx(*services().m_bookMap, verse, true))
                                            : QString();

@@ -69,13 +69,14 @@ private:
     void FollowLink(const QString& address);
     void TakeName(const CLMBookInformation& book);
     void UpdateTitle();
-    QString GetVerseName() const;
+    QString GetVerseName(std::int32_t section) const;
 
     void AddMoveCommands();
     bool HasSelection() const;
     void AddMarkCommands();
     void AddPassageCommands();
     void AddNoteCommands();
+    std::int32_t FindNotedSection() const;
     void FollowNotes();
     void ShowNotes(bool isShown);
     void WriteNote();

@@ -43,14 +43,29 @@ void CLMBookDoc::AddNoteCommands()
     m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes);
 }
 
+/// Who comes to a chapter is at its first verse, and looks for what he writes there. A bookmark stands there, too.
+std::int32_t CLMBookDoc::FindNotedSection() const
+{
+    const std::int32_t section = m_view->GetSection();
+    const auto structure = GetBook()->GetStructure();
+    const std::int32_t last = structure->GetPageRange(section).last;
+    std::int32_t verse = section;
+    while (GetBookType() == ebcBibles && verse < last && structure->IsHeading(verse))
+        ++verse;
+    const bool hasOwn = verse != section && services().m_annotations->GetSectionNotesAt(*GetLocation());
+    return hasOwn ? section : verse;
+}
+
 void CLMBookDoc::FollowNotes()
 {
     CLMHtmlEditorPane* const notes = m_window->notes();
     for (const auto& [id, command] : notes->GetEditor()->GetCommands())
         AddCommand(id, command);
     const auto follow = [this, notes] {
-        const QString verse = GetVerseName();
-        notes->SetLocation(GetLocation(), verse.isEmpty() ? m_view->GetSectionTitle() : verse);
+        const std::int32_t section = FindNotedSection();
+        const QString verse = GetVerseName(section);
+        notes->SetLocation(std::make_shared<CLMBookLocation>(*GetBookId(), section),
+                           verse.isEmpty() ? GetBook()->GetStructure()->GetTitle(section) : verse);
     };
     connect(m_window->contents(), &CLMUserBookTOCView::contentsChanged, notes, [this, notes, follow] {
         if (notes->GetLocation() && notes->GetLocation()->GetSection() == m_view->GetSection())

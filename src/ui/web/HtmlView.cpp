@@ -245,6 +245,8 @@ void CLMHtmlView::sayPlace()
         return; // then it isn't called anything yet
     offerTextToReadOn(*this);
     CallPageScript("getPlaceText", {}, [this](const QVariant& text) {
+        if (m_arrival.isActive()) // by now he is at another one
+            return;
         const bool isAwaited = std::exchange(m_isAwaited, false);
         if (!isAwaited && (!hasKeys() || text.toString() == saidPlace))
             return;
@@ -262,6 +264,8 @@ void CLMHtmlView::saySelection()
         if (!text.toString().isEmpty())
             offerTextToReadOn(*this);
     });
+    CallPageScript("getLineToComeBackTo", {},
+                   [this](const QVariant& line) { lm::offerLineOfCaret(*this, line.toString()); });
 }
 
 /// The engine's own signal comes later, and whoever types until then types into a page that goes.

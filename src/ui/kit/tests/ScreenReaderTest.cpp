@@ -46,6 +46,29 @@ public:
     QAccessible::State state() const override { return {}; }
 };
 
+/// What the engine tells of a text that is being written.
+class WrittenText : public QAccessibleTextInterface
+{
+public:
+    QString text(int start, int end) const override { return QStringLiteral("Joy.\nPeace.").mid(start, end - start); }
+    int characterCount() const override { return 11; }
+    QString attributes(int, int* start, int* end) const override
+    {
+        *start = *end = 0;
+        return {};
+    }
+    int cursorPosition() const override { return 0; }
+    void setCursorPosition(int) override {}
+    int selectionCount() const override { return 0; }
+    void selection(int, int*, int*) const override {}
+    void setSelection(int, int, int) override {}
+    void addSelection(int, int) override {}
+    void removeSelection(int) override {}
+    QRect characterRect(int) const override { return {}; }
+    int offsetAtPoint(const QPoint&) const override { return 0; }
+    void scrollToSubstring(int, int) override {}
+};
+
 class ScreenReaderTest : public QObject
 {
     Q_OBJECT
@@ -319,6 +342,25 @@ private slots:
             QAccessibleInterface* const part = text->parent()->child(beside);
             QVERIFY(part && part->textInterface()->characterCount() > 0);
             QCOMPARE(part->textInterface()->selectionCount(), 0);
+        }
+    }
+
+    void whoComesBackToATextHearsWhereHeWrites()
+    {
+        QWidget window;
+        auto* const keys = new QLineEdit(&window);
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        keys->setFocus();
+        const WrittenText text;
+        for (const auto& [known, said] :
+             {std::pair("", "Joy. \n"), {"Peace.", "Peace. "}, {"of another text", "Joy. \n"}}) {
+            lm::offerLineOfCaret(window, known);
+            int start = 0;
+            int end = 0;
+            QCOMPARE(text.textAtOffset(0, QAccessible::LineBoundary, &start, &end), said);
+            QCOMPARE(text.text(start, end).trimmed(), QString(said).trimmed());
         }
     }
 

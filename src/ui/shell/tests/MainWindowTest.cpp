@@ -250,6 +250,31 @@ private slots:
         QCOMPARE(QApplication::focusWidget(), parts[2]);
     }
 
+    void whoPassesAPartComesBackToWhereHeWas()
+    {
+        Program program;
+        program.addPane({.id = 1, .title = "Library", .create = [] { return new QLineEdit; }});
+        program.showPane(1);
+        PassageDoc* const document = program.open();
+        auto* const parted = new QSplitter(document->page());
+        parted->setGeometry(0, 0, 400, 100);
+        for (int part = 0; part < 2; ++part)
+            parted->addWidget(new QLineEdit);
+        parted->show();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        for (const bool isWriting : {false, true}) {
+            parted->widget(0)->setFocus();
+            QTest::keyClick(&program, Qt::Key_F6);
+            QCOMPARE(QApplication::focusWidget(), parted->widget(1));
+            if (isWriting)
+                QTest::keyClick(parted->widget(1), Qt::Key_A);
+            QTest::keyClick(&program, Qt::Key_F6);
+            QVERIFY(program.isReaderInPane());
+            program.readOn();
+            QCOMPARE(QApplication::focusWidget(), parted->widget(isWriting ? 1 : 0));
+        }
+    }
+
     void theActiveWindowHasTheKeys()
     {
         Program program;

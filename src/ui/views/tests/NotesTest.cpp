@@ -61,6 +61,24 @@ private slots:
         QTRY_VERIFY(askPage(*bible, "external.GetNoteText(0)").toString().contains("Loved first"));
     }
 
+    /// That is where he looks for it when he comes back verse by verse.
+    void aNoteBegunAtAChapterIsAboutItsFirstVerse()
+    {
+        CLMBookDoc* const bible = openAt("John 3:1");
+        const std::int32_t verse = bible->GetLocation()->GetSection();
+        const std::int32_t chapter = bible->GetBook()->GetStructure()->GetPageRange(verse).first;
+        QVERIFY(chapter < verse);
+        bible->GoToSection(chapter);
+        write(*bible, "Night");
+        QTRY_VERIFY_WITH_TIMEOUT(stored({kingJames, verse}).contains("Night"), patience);
+        // One on the chapter itself may have come from elsewhere.
+        QVERIFY(QuickFind("John 4:1"));
+        CLMNote whole({kingJames, chapter}, "Whole");
+        QVERIFY(notes().UpdateNote(whole));
+        bible->GoToSection(chapter);
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Whole", patience);
+    }
+
     void theFirstLettersWaitForThePage()
     {
         CLMBookDoc* const bible = openAt("John 3:16");

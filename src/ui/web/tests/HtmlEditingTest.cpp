@@ -1377,6 +1377,9 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
                            "getTextElement().dispatchEvent(new Event('focus')); getTextAtCaret()";
     QCOMPARE(evaluate(*m_view, arrive.arg(-1)), "Joy to you");
     QCOMPARE(evaluate(*m_view, arrive.arg(0)), ""); // readers say the first line by themselves
+    QCOMPARE(evaluate(*m_view, arrive.arg(-1)), "Joy to you");
+    QCOMPARE(evaluate(*m_view, "getLineToComeBackTo()"), "Joy to you");
+    QCOMPARE(evaluate(*m_view, arrive.arg(-1)), ""); // and the one that the program knows
     const auto goTo = [this](const QString& node, int place) {
         evaluate(*m_view, QStringLiteral("document.getSelection().collapse(%1, %2)").arg(node).arg(place));
     };

@@ -692,6 +692,13 @@ void PageScriptTest::whoListensMissesNoVerse()
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
     QTRY_COMPARE(m_view->told, QStringList({"T:13", "T:14", "T:13"}));
+    // There he chooses words, also when he has chosen some before.
+    for (const QString verse : {"T:13", "T:14"}) {
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Right, Qt::ControlModifier);
+        QTRY_COMPARE(evaluate(*m_view, "GetFirstSelectionAnchor()"), verse);
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
+        QTRY_VERIFY(m_view->told.last() != verse);
+    }
 
     // From wherever he came to, the Tab key leads to the next link, and on from there.
     const QString atLink = "anchors.findLastIndex(e => e.compareDocumentPosition(document.activeElement) & 4)";
@@ -730,6 +737,8 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
         return evaluate(*m_view, before + press.arg(key) + "getHeardSelection()").toString();
     };
     QCOMPARE(hear("ArrowDown", "describePage('Found', 'en'); scrollToAnchor('3');"), "4: Peace");
+    QVERIFY(show("<p>Outline</p><p><a name='3'></a>Joy</p><p>Peace</p>")); // too short to bring it to the top
+    QCOMPARE(hear("ArrowDown", "describePage('Found', 'en'); scrollToAnchor('3');"), "Joy");
     QVERIFY(show("<p>Joy</p><p>Peace</p><p>Love</p>"));
     evaluate(*m_view, "describePage('Article', 'en')");
     for (const auto& [key, text] :
