@@ -41,7 +41,7 @@ QString tr(const char* text)
     return UserDataStore::tr(text);
 }
 
-/// Another program may have the file for minutes. The reader is told so beside his text, which waits, while he goes on.
+/// Another program may have the file for minutes. The reader is told so, and goes on meanwhile; his texts wait.
 void beginChange(Connection& database)
 {
     const int usual = database.execute_int("pragma busy_timeout"); // 0 where waiting is no use

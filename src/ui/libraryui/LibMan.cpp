@@ -406,7 +406,7 @@ bool CLMLibMan::remove(const LMLibrary::_sBook& book)
         return false;
     }
     m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
-    m_leftAway.erase(book.BOOKID & numberWithoutEdition);
+    std::erase_if(m_leftAway, [&book](std::int32_t other) { return isSameBook(BookId(other), book.BOOKID); });
     if (bible && bible->PKID == book.PKID)
         followDefaultBible(BookId(book.BOOKID));
     return true;
@@ -481,9 +481,8 @@ void CLMLibMan::rescan()
 
 void CLMLibMan::offerRemoved(LMVolinstall::Installed& installed)
 {
-    std::erase_if(installed.removed, [this](const LMLibrary::_sBook& book) {
-        return m_leftAway.contains(book.BOOKID & numberWithoutEdition);
-    });
+    std::erase_if(installed.removed,
+                  [this](const LMLibrary::_sBook& book) { return m_leftAway.contains(book.BOOKID); });
     QStringList titles;
     for (const LMLibrary::_sBook& book : installed.removed)
         titles += book.TITLE;
@@ -500,7 +499,7 @@ void CLMLibMan::offerRemoved(LMVolinstall::Installed& installed)
             book.PKID = m_library.AddBook(book);
             installed.books.push_back(book);
         } else {
-            m_leftAway.insert(book.BOOKID & numberWithoutEdition);
+            m_leftAway.insert(book.BOOKID);
         }
     }
 }

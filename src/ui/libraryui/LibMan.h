@@ -114,7 +114,7 @@ private:
     LMLibrary::CLibrary& m_library;
     lm::LibraryTree* m_tree;
     CLMPlanTreeBranch* m_plans = nullptr;
-    std::set<std::int32_t> m_leftAway; ///< numbers, without their editions, of books that he doesn't want back
+    std::set<std::int32_t> m_leftAway; ///< books that he doesn't want back; a newer edition he may want
     std::pair<lm::BookId, lm::BookId> m_removedBible; ///< the default one, and the one that stands in for it
     lm::CommandMap m_commands;
     std::map<int, QAction*> m_actions;

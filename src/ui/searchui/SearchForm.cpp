@@ -266,6 +266,7 @@ void SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> fi
     CLMSearchParams last = m_history.empty() ? CLMSearchParams() : m_history.front();
     last.range.clear();
     last.proximity = SearchProximity::Section;
+    last.jesusWords = false;
     if (last.kind == SearchKind::References)
         last.AdjustDiacritics({});
     if (last.kind == SearchKind::References || last.kind == SearchKind::Titles)

@@ -56,7 +56,7 @@ protected:
     /// Search, Cancel and Help; last in the constructor of a form.
     void AddButtons(int helpTopic);
 
-    /// Offers earlier requests, and opens with the one that has the id `first`; else with the newest, but for words in
+    /// Offers earlier requests, and opens with the one that has the id `first`; else like the newest, but for all words in
     /// the verses of the whole Bible: nobody expects that a new search goes through Romans only, or puts the words of a
     /// chapter together, because one did last week.
     using Choice = bool (*)(const CLMSearchParams&);

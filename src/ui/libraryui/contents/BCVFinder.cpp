@@ -90,10 +90,9 @@ void CLMBCVFinder::FillBooks()
     const LMLibrary::BookPtr record = LM::services().m_library->FindBookByTrans(QString::fromStdString(translation));
     const CLMBookPtr bible = record ? LM::services().m_bookCache->GetBook(record->BOOKID) : nullptr;
     for (const CLMBookMap::Book& book : m_map.GetBookList(translation)) {
-        const BCV start(book.number, 1, 1, translation);
-        if (!bible || bible->GetStructure()->FindKey(CLMBookReference(start), true)) // it may be a New Testament only
-            m_books->add(book.number,
-                         QString::fromStdString(FormatReadingRange(m_map, BCV(book.number, 0, 0, translation))));
+        const BCV whole(book.number, 0, 0, translation);
+        if (!bible || bible->GetStructure()->FindKey(CLMBookReference(whole), true)) // it may be a New Testament only
+            m_books->add(book.number, QString::fromStdString(FormatReadingRange(m_map, whole)));
     }
     m_books->setCurrentNumber(m_selection.b);
 }
