@@ -1305,6 +1305,21 @@ function holdReadersPlace() {
     };
 }
 
+/** What the program keeps until he comes back to this text: its address, the lines in sight, and where he goes on. */
+function tellReadersPlace() {
+    const { focusNode, focusOffset } = document.getSelection();
+    return [location.href, readingPlace, isReaderIn(getTextElement()) ? getPlace(focusNode, focusOffset) : null];
+}
+
+/** There, or behind a word that he has looked for. */
+function goOnAt(place, word) {
+    const found = getWordRange(word);
+    if (found)
+        document.getSelection().collapse(found.endContainer, found.endOffset);
+    else if (place !== null && !isReaderIn(getTextElement()))
+        document.getSelection().collapse(...findPlace(place));
+}
+
 // ---- What a reader writes is in sight
 
 // What is pasted brings these along. Others could hide words, and what is written after them, too: pages let theirs fade in,

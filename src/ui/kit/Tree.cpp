@@ -151,25 +151,40 @@ void Tree::keyboardSearch(const QString& typed)
         setCurrentIndex(word);
 }
 
-/// Letters look for a name. But whoever has clicked what he wrote, and types, goes on writing there.
+static void pass(QKeyEvent& event, QWidget* text)
+{
+    // A page knows by this what the key does in a text.
+    QKeyEvent before(QEvent::ShortcutOverride, event.key(), event.modifiers(), event.text());
+    QCoreApplication::sendEvent(text, &before);
+    QCoreApplication::sendEvent(text, &event);
+}
+
+/// Letters look for a name. But whoever came here by the mouse, and types, goes on writing in the text that is marked:
+/// the one that he has clicked, or to which the arrows above it have led him since.
 bool Tree::write(QKeyEvent& event)
 {
+    const std::int32_t marked = m_isClicked && currentItem() ? textOf(currentItem()) : 0;
+    if (!marked)
+        return false;
     constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
-    const QString letter = event.text().trimmed();
-    const bool isLetter = !letter.isEmpty() && letter.front().isPrint() && !(event.modifiers() & commands);
-    if (!isLetter && !event.matches(QKeySequence::Paste))
-        return false;
-    const std::int32_t clicked = std::exchange(m_clicked, 0);
-    if (!clicked || !currentItem() || textOf(currentItem()) != clicked)
-        return false;
-    emit writingWanted(clicked);
-    QWidget* const text = QApplication::focusWidget();
-    if (text && text != this) {
-        // A page knows by this what the key does in a text.
-        QKeyEvent before(QEvent::ShortcutOverride, event.key(), event.modifiers(), event.text());
-        QCoreApplication::sendEvent(text, &before);
-        QCoreApplication::sendEvent(text, &event);
+    const bool isLetter = !event.text().isEmpty() && event.text().front().isPrint() && !(event.modifiers() & commands);
+    if (isLetter && event.key() == Qt::Key_Space) { // it belongs to the letter that may come
+        m_isAfterBlank = true;
+        return true;
     }
+    if (!isLetter && !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::MoveToStartOfDocument) &&
+        !event.matches(QKeySequence::MoveToEndOfDocument))
+        return false;
+    const bool isAfterBlank = std::exchange(m_isAfterBlank, false) && isLetter;
+    emit writingWanted(marked);
+    QWidget* const text = QApplication::focusWidget();
+    if (!text || text == this)
+        return true;
+    if (isAfterBlank) {
+        QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
+        pass(blank, text);
+    }
+    pass(event, text);
     return true;
 }
 
@@ -182,20 +197,23 @@ void Tree::keyPressEvent(QKeyEvent* event)
     if (isEnter && before)
         emit itemChosen(before);
     QTreeWidget::keyPressEvent(event);
-    if (currentItem() && currentItem() != before)
+    if (currentItem() && currentItem() != before) {
+        m_isClicked = false;
         emit itemChosen(currentItem());
+    }
 }
 
 void Tree::mousePressEvent(QMouseEvent* event)
 {
     QTreeWidget::mousePressEvent(event);
-    m_clicked = currentItem() ? textOf(currentItem()) : 0;
+    m_isClicked = true;
+    m_isAfterBlank = false;
 }
 
 void Tree::focusOutEvent(QFocusEvent* event)
 {
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) // to rename it
-        m_clicked = 0;
+        m_isClicked = false;
     QTreeWidget::focusOutEvent(event);
 }
 

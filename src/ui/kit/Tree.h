@@ -54,7 +54,7 @@ signals:
     /// By a click of any button, on the marked item too, by dragging it, or with the keys.
     void itemChosen(QTreeWidgetItem* item);
     void childrenWanted(QTreeWidgetItem* item);
-    /// He types after a click on an item with a text. Whoever hears it gives the keys to that text at once.
+    /// He types after a click, and the marked item has a text. Whoever hears it gives the keys to that text at once.
     void writingWanted(std::int32_t text);
 
 protected:
@@ -72,7 +72,8 @@ private:
     bool write(QKeyEvent& event);
 
     bool m_isChoosing = false;  ///< the mouse has marked an item, and nobody has heard of it
-    std::int32_t m_clicked = 0; ///< the text whose item's click was the last that the reader did here
+    bool m_isClicked = false;   ///< the reader came here by the mouse, and hasn't gone through the items by keys since
+    bool m_isAfterBlank = false;
 };
 
 } // namespace lm

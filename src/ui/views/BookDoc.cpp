@@ -66,7 +66,8 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     connect(m_view, &CLMView::linkRested, this,
             [this](const QString& address) { ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString())); });
     connect(window, &BookWindow::offeredPlaceWanted, this, [this] {
-        OnSync(m_missedPlace, true);
+        GoTo(*m_missedPlace);
+        m_placeLeft.reset();
         if (!m_window->isAncestorOf(QApplication::focusWidget())) // he goes on here
             giveKeys(*m_window);
     });

@@ -17,6 +17,7 @@
 #include "views/HtmlEditor.h"
 #include "views/Links.h"
 #include "views/Menus.h"
+#include "web/WebScheme.h"
 #include "words/HtmlWords.h"
 
 #include <QMenu>
@@ -25,6 +26,7 @@ using namespace lm;
 using LMUserBook::ItemKind;
 
 static constexpr int leastContentsWidth = 150; ///< without them there is nowhere to write
+static constexpr int lookInterval = 2000;
 
 CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     : CLMBookDoc(books)
@@ -48,7 +50,8 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     });
     connect(m_page, &CLMView::loadFinished, this, [this] {
         m_page->CallPageScript("keepInSight");
-        m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace()), true});
+        ReturnToPlace();
+        m_places.erase(m_page->GetSection()); // else the same page, loaded anew, would lead back there
         // Only the contents show what an item is called, and readers may not see them.
         const QString item = GetPaperTitle();
         m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
@@ -85,6 +88,15 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         }
     });
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
+    connect(m_contents, &CLMUserBookTOCView::othersChangesShown, this, &CLMUserBookDoc::FollowOthers);
+    auto* const look = new QTimer(this);
+    connect(look, &QTimer::timeout, this, [this] {
+        const bool isBusy = // with what the contents show
+            QApplication::activeModalWidget() || QApplication::activePopupWidget() || QApplication::mouseButtons();
+        if (!isBusy && m_page->isVisible())
+            m_contents->ShowOthersChanges();
+    });
+    look->start(lookInterval);
 }
 
 // --- commands
@@ -175,7 +187,8 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         return;
     if (m_edited != key) {
         const CLMBookLocation place(*GetBookId(), key);
-        if (!GetBook()->GetContent(place, {})) // another window has just deleted it
+        const auto own = std::static_pointer_cast<CLMUserBook>(GetBook());
+        if (!own->GetContent(place, {})) // another window has just deleted it
             return;
         m_edited = key;
         say(tr("writing"));
@@ -184,25 +197,26 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         m_editor->show();
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
-        m_editor->ShowText({.name = QString("book %1 %2").arg(std::int32_t(*GetBookId())).arg(key),
-                            // Letters without a line around them draw the next one up when they are all deleted.
-                            .blank = [] { return "<div><br></div>"; },
-                            .read =
-                                [book = GetBook(), place] {
-                                    const CLMMemBufPtr text = book->GetContent(place, {});
-                                    return text ? QString::fromUtf8(text->bytes()) : QString();
-                                },
-                            .keep =
-                                [book = std::static_pointer_cast<CLMUserBook>(GetBook()),
-                                 place](QString& html, const QString& known, bool isWriting) {
-                                    if (book->HasDeleted(place))
-                                        return QString();
-                                    const QString problem = book->SaveSection(place, html, known);
-                                    if (!isWriting && problem.isEmpty())
-                                        for (CLMUserBookDoc* const window : FindWindows(*book))
-                                            window->ShowSectionChanges(place.GetSection());
-                                    return problem;
-                                }});
+        m_editor->ShowText(
+            {.name = QString("book %1 %2").arg(std::int32_t(*GetBookId())).arg(key),
+             // Letters without a line around them draw the next one up when they are all deleted.
+             .blank = [] { return "<div><br></div>"; },
+             .read =
+                 [book = GetBook(), place] {
+                     const CLMMemBufPtr text = book->GetContent(place, {});
+                     return text ? QString::fromUtf8(text->bytes()) : QString();
+                 },
+             .isThere = [own, place] { return own->CanDisplay(place); },
+             .keep =
+                 [book = own, item = own->GetItem(place), place](QString& html, const QString& known, bool isWriting) {
+                     if (book->HasDeleted(place))
+                         return QString();
+                     const QString problem = book->SaveSection(place, html, known, item);
+                     if (!isWriting && problem.isEmpty())
+                         for (CLMUserBookDoc* const window : FindWindows(*book))
+                             window->ShowSectionChanges(place.GetSection());
+                     return problem;
+                 }});
     }
     // Its window may lie beside the main one, and a dialog in between.
     m_page->activateWindow();
@@ -219,6 +233,7 @@ void CLMUserBookDoc::StopEditing()
     const bool isStored = m_editor->Save();
     if (!isStored && !m_editor->CanClose())
         return;
+    KeepPlace(); // by now the page has heard all keys
     const bool isLeft = m_page->GetSection() != std::exchange(m_edited, 0);
     m_editor->GetEditing().EndText();
     m_editor->hide();
@@ -229,6 +244,8 @@ void CLMUserBookDoc::StopEditing()
 
 void CLMUserBookDoc::LeaveSection(std::int32_t next)
 {
+    if (!m_edited)
+        KeepPlace();
     if (!m_edited || next == m_edited)
         return;
     const std::int32_t edited = m_edited;
@@ -239,11 +256,39 @@ void CLMUserBookDoc::LeaveSection(std::int32_t next)
     m_page->setFocus();
 }
 
+/// The page still has the text that he leaves, and knows which one that is.
+void CLMUserBookDoc::KeepPlace()
+{
+    m_page->CallPageScript("tellReadersPlace", {}, [this](const QVariant& answer) {
+        const QVariantList told = answer.toList();
+        const auto text = told.size() == 3 ? ParseBookLocationUrl(fromWebAddress(told[0].toUrl())) : nullptr;
+        if (text && text->GetBookId() == GetBookId() && text->GetSection() != m_page->GetSection())
+            m_places[text->GetSection()] = {.lines = told[1].toString().toStdString(), .letter = told[2]};
+    });
+}
+
+/// As if he had never been elsewhere.
+void CLMUserBookDoc::ReturnToPlace()
+{
+    const Place& place = m_places[m_page->GetSection()];
+    if (m_page->GetReadingPlace().empty())
+        m_page->SetReadingPlace(place.lines);
+    m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace()), true});
+    m_page->CallPageScript("goOnAt", {place.letter, place.word});
+}
+
 /// Beside other windows he sees where a text goes in which he hasn't written yet, and behind them he doesn't.
 bool CLMUserBookDoc::IsBeingWritten() const
 {
     const bool isSeen = m_page->isVisible();
-    return CLMBookDoc::IsBeingWritten() || (m_edited && (!isSeen || m_editor->GetEditing().IsBegun()));
+    return CLMBookDoc::IsBeingWritten() ||
+           (m_edited && (!isSeen || m_editor->GetEditing().IsBegun() || m_editor->IsWriting()));
+}
+
+bool CLMUserBookDoc::HasItem(const BCV& verse) const
+{
+    const auto key = GetBook()->GetStructure()->FindKey(CLMBookReference(verse), true);
+    return key && LMUserBook::KindOf(*key) == ItemKind::Section;
 }
 
 /// What a reader writes at a verse may be about those behind it, too, up to the next one that has its item.
@@ -260,17 +305,21 @@ bool CLMUserBookDoc::IsAbout(const BCV& verse) const
                                 [&](const BCV& next) { return next.v > own.v && next.v <= there.v; });
 }
 
-/// Where other windows only go on in the passage, it stays.
+/// Where other windows only go on in the passage, it stays. So it does when he looks up, from the text that he is
+/// writing, a passage on which he has written nothing: he wants to read that, and goes on here.
 void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 {
     const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
     const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get());
     const BCV verse = place ? place->GetReference()->GetRange().start : parallel ? parallel->GetBCV() : BCV();
-    if (force || !IsAbout(verse))
-        CLMBookDoc::OnSync(location, force);
+    const bool isOfOthers = parallel || (place && place->GetBookId() != GetBookId());
+    const bool isLookedUp = isOfOthers && verse.b && m_editor->IsWriting() && !HasItem(verse);
+    const bool isLed = force && !isLookedUp;
+    if (isLed || !IsAbout(verse))
+        CLMBookDoc::OnSync(location, isLed);
     else
         GetWindow()->OfferPlace({}); // they have come back
-    if (place || parallel)
+    if (place || parallel)           // the next item may be about it
         m_contents->SetVerse(verse);
 }
 
@@ -285,10 +334,10 @@ void CLMUserBookDoc::ShowWord(std::int32_t number)
             return;
     while (words.number() < number);
     const auto before = countedWords(QStringView(html).first(words.begin())).size();
-    const std::string place =
-        std::to_string(before + 1) + ",100"; // pages count from 1; some lines above it are in sight
-    m_page->SetReadingPlace(place);
-    m_page->CallPageScript("beginReading", {QString::fromStdString(place), true}); // where the page is there already
+    const auto word = static_cast<std::int32_t>(before + 1);                                 // pages count from 1
+    m_places[m_page->GetSection()] = {.lines = std::to_string(word) + ",100", .word = word}; // with some lines above it
+    m_page->SetReadingPlace({});
+    ReturnToPlace(); // where the page is there already
 }
 
 /// A text that is being written stays as it is, with all that can be undone, unless it is another in the book now.
@@ -300,8 +349,7 @@ void CLMUserBookDoc::Refresh()
         return;
     }
     m_page->TakeNewStyles();
-    if (GetBook()->GetContent(CLMBookLocation(*GetBookId(), m_edited), {})) // else it would seem empty
-        m_editor->GetEditing().RenewText();
+    m_editor->GetEditing().RenewText();
 }
 
 bool CLMUserBookDoc::CanClose()
@@ -335,6 +383,19 @@ void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
         m_page->CallPageScript("renewText", {QString::fromUtf8(text->bytes())}); // a new page wouldn't know his place
     else
         m_page->Refresh();
+}
+
+/// Somebody else writes in the same file. What is being written here stays, and brings its item back.
+void CLMUserBookDoc::FollowOthers()
+{
+    m_page->ForgetDeletedSections();
+    if (!m_edited && !GetBook()->CanDisplay(*GetLocation())) {
+        m_page->GoToSection(0);
+        GetWindow()->TellOfPlace(tr("Somebody else has just deleted what stood here."));
+    } else if (LMUserBook::KindOf(m_page->GetSection()) != ItemKind::Section) {
+        m_page->Refresh(); // it lists what is below it
+    }
+    m_contents->SyncToSection(m_page->GetSection());
 }
 
 void CLMUserBookDoc::ShowContentsChanges()

@@ -37,14 +37,25 @@ private:
     void EditSection(std::int32_t key);
     void StopEditing();
     void LeaveSection(std::int32_t next);
+    void KeepPlace();
+    void ReturnToPlace();
+    bool HasItem(const BCV& verse) const;
     bool IsAbout(const BCV& verse) const;
 
     static std::vector<CLMUserBookDoc*> FindWindows(const CLMBook& book);
     void ShowSectionChanges(std::int32_t section);
     void ShowContentsChanges();
+    void FollowOthers();
 
     CLMView* m_page;
     CLMUserBookTOCView* m_contents;
     lm::HtmlEditor* m_editor;
     std::int32_t m_edited = 0; ///< the section in the editor; 0: none
+
+    struct Place {
+        std::string lines{}; ///< in sight
+        QVariant letter{};   ///< behind which he goes on
+        std::int32_t word = 0;
+    };
+    std::map<std::int32_t, Place> m_places; ///< in sections that he has left, or is led to
 };

@@ -284,7 +284,7 @@ void WrittenText::Refresh()
         return;
     const QString stored = m_place.read();
     const QString blank = m_isModified ? m_blank : m_place.blank();
-    if (stored == m_known && (blank == m_blank || !stored.isEmpty()))
+    if ((stored == m_known && (blank == m_blank || !stored.isEmpty())) || (stored.isEmpty() && !m_place.isThere()))
         return;
     const QString before = m_isModified ? shorten(shown(m_known)) : m_html;
     m_blank = blank;

@@ -24,6 +24,8 @@ public:
         /// What stands in a page as long as nothing is written there. It may change with the reader's wishes.
         std::function<QString()> blank = [] { return QString(); };
         std::function<QString()> read{};
+        /// One that somebody else has deleted seems empty, but what the reader has written stays.
+        std::function<bool()> isThere = [] { return true; };
         /// Stores the text, and answers why it couldn't. `known` is the one that he began with: what others have
         /// made of it since stays too, and then `html` is what both have made. While he `isWriting` another thread
         /// calls.

@@ -203,15 +203,23 @@ std::int32_t CLMUserBook::FindOwnSection(const CLMLocation& location) const
     return isOwn ? place->GetSection() : 0;
 }
 
-QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, const QString& known)
+CLMUserBookItem CLMUserBook::GetItem(const CLMLocation& section) const
+{
+    const std::int32_t key = FindOwnSection(section);
+    return {m_book->GetParent(key), m_book->GetCaption(key), m_structure->GetReference(key)};
+}
+
+QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, const QString& known,
+                                 const CLMUserBookItem& item)
 {
     const std::int32_t key = FindOwnSection(section);
     QString problem = tr("Its place in the book has been deleted.");
     const auto store = [&] {
         const std::optional<std::string> stored = key ? m_book->GetSectionData(key) : std::nullopt;
-        if (!stored)
+        if (stored)
+            html = lm::joinTexts(known, QString::fromStdString(*stored), html);
+        else if (!key || !item.reference || !m_structure->RestoreSection(key, item.parent, item.name, *item.reference))
             return false;
-        html = lm::joinTexts(known, QString::fromStdString(*stored), html);
         return m_book->SetSectionData(key, html.toStdString());
     };
     if (!m_book->Change(store, &problem))

@@ -28,6 +28,13 @@ private:
     LMUserBook::Organisation m_type;
 };
 
+/// A section as it stands in the contents.
+struct CLMUserBookItem {
+    std::int32_t parent = 0;
+    QString name;
+    std::shared_ptr<CLMBookReference> reference;
+};
+
 /// A book that the user writes.
 class CLMUserBook : public QObject, public CLMBook
 {
@@ -55,8 +62,10 @@ public:
 
     /// Stores the HTML of a section of this book, and answers why it couldn't; the old text is then still there.
     /// `known` is the text that the writer changed: what others have made of it since stays too, and `html` is then
-    /// what both have made.
-    QString SaveSection(const CLMLocation& section, QString& html, const QString& known);
+    /// what both have made. If somebody else has deleted the section, it comes back as the `item` that the writer had.
+    QString SaveSection(const CLMLocation& section, QString& html, const QString& known,
+                        const CLMUserBookItem& item = {});
+    CLMUserBookItem GetItem(const CLMLocation& section) const;
     /// Whether the reader has deleted the section here, and with it what he was writing in any window.
     bool HasDeleted(const CLMLocation& section) const;
     /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its

@@ -394,6 +394,7 @@ bool CLMUserBookManager::Reconnect() const
         m_database.set_busy_timeout(patience);
         lm::keepInOneFile(m_database);
         m_words.clear(); // another computer may have written there
+        m_itemsVersion = 0;
         return true;
     } catch (const database_error&) {
         return false;
@@ -474,6 +475,7 @@ template <class... Values>
 bool CLMUserBookManager::ChangeRows(std::string_view sql, const Values&... values)
 {
     return Change([&] {
+        m_itemsVersion = 0;
         sqlite3_statement(m_database, sql).bind_all(values...).execute();
         return m_database.changes() > 0;
     });
@@ -597,6 +599,36 @@ CLMUserBookManager::Items CLMUserBookManager::GetParentLinks(std::optional<std::
     return ReadItems(sections + "where PARENTID = ? and PARENTTYPE = ? order by PKID", *parent, parentType(*parent));
 }
 
+std::int32_t CLMUserBookManager::GetParent(std::int32_t section) const
+{
+    return ReadKey("select PARENTID from SECTIONPARENTS where PKID = ?", section);
+}
+
+/// Windows ask for it again and again. They don't wait for others who are writing, and trouble with the file is told
+/// when the reader wants something of it.
+std::size_t CLMUserBookManager::GetItemsMark() const
+{
+    const std::unique_lock lock(m_mutex, std::try_to_lock);
+    if (!lock || m_isChanging)
+        return 0;
+    const auto patient = qScopeGuard([this] { m_database.set_busy_timeout(patience); });
+    try {
+        m_database.set_busy_timeout(0);
+        const int version = m_database.execute_int("pragma data_version");
+        if (version == m_itemsVersion)
+            return m_itemsMark;
+        sqlite3_statement items(m_database, "select PKID, PARENTID, CAPTION from SECTIONPARENTS join SECTIONS using "
+                                            "(PKID) union all select PKID, TOPICID, CAPTION from SUBTOPICS");
+        std::size_t mark = 1;
+        for (sqlite3_cursor rows = items.execute_reader(); rows.read();)
+            mark = qHashMulti(mark, rows.get_int(0), rows.get_int(1), rows.get_qstring(2));
+        m_itemsVersion = version;
+        return m_itemsMark = std::max<std::size_t>(mark, 1);
+    } catch (const database_error&) {
+        return 0;
+    }
+}
+
 std::int32_t CLMUserBookManager::GetLastSection() const
 {
     return ReadKey("select max(PKID) from SECTIONS");
@@ -626,11 +658,11 @@ std::int32_t CLMUserBookManager::AddSubtopic(std::int32_t topic, const QString& 
     });
 }
 
-std::int32_t CLMUserBookManager::InsertSection(std::int32_t parent, const QString& caption)
+std::int32_t CLMUserBookManager::InsertSection(std::int32_t parent, const QString& caption, std::int32_t key)
 {
     return Insert(ItemKind::Section, [&] {
         return ChangeRows("insert into SECTIONS (PKID, CAPTION, RAWDATA) values (?, ?, '')",
-                          GetHighestKey(ItemKind::Section) + 1, caption) &&
+                          key ? key : GetHighestKey(ItemKind::Section) + 1, caption) &&
                ChangeRows("insert into SECTIONPARENTS values (last_insert_rowid(), ?, ?)", parent, parentType(parent));
     });
 }
@@ -646,11 +678,14 @@ bool CLMUserBookManager::SetSubtopicParent(std::int32_t subtopic, std::int32_t t
     return ChangeRows("update SUBTOPICS set TOPICID = ?1, SUBTOPICINDEX = ?1 where PKID = ?2", topic, subtopic);
 }
 
-bool CLMUserBookManager::DeleteItem(std::int32_t key)
+bool CLMUserBookManager::DeleteItem(std::int32_t key, std::optional<std::size_t> known)
 {
     const std::lock_guard lock(m_mutex);
-    const Items below = GetParentLinks(key);
+    Items below;
     const bool isDone = Change([&] {
+        below = GetParentLinks(key);
+        if (below.size() != known.value_or(below.size()))
+            return false;
         for (const ItemKind kind : {ItemKind::Section, ItemKind::Subtopic})
             m_database.execute(highestDeleted(kind) + " = " + std::to_string(GetHighestKey(kind)));
         const std::string sections = "(select ?1 union all select PKID from SECTIONPARENTS where PARENTID = ?1)";

@@ -84,15 +84,21 @@ public:
     Items GetSubtopics(std::int32_t topic) const;
     /// The sections right below an item, or all sections of the book.
     Items GetParentLinks(std::optional<std::int32_t> parent = {}) const;
+    /// Another number whenever items have been added, renamed, moved or deleted, also by somebody else; 0 while that
+    /// can't be read at once.
+    std::size_t GetItemsMark() const;
+    std::int32_t GetParent(std::int32_t section) const;
     /// The highest key of a section, 0 when there is none.
     std::int32_t GetLastSection() const;
 
     std::int32_t AddSubtopic(std::int32_t topic, const QString& caption);
-    std::int32_t InsertSection(std::int32_t parent, const QString& caption);
+    /// A new one, or one that was deleted and gets its key again.
+    std::int32_t InsertSection(std::int32_t parent, const QString& caption, std::int32_t key = 0);
     bool SetSectionParent(std::int32_t section, std::int32_t parent);
     bool SetSubtopicParent(std::int32_t subtopic, std::int32_t topic);
-    /// Deletes a section, or a subtopic with its sections, and all that is known about them.
-    bool DeleteItem(std::int32_t key);
+    /// Deletes a section, or a subtopic with its sections, and all that is known about them. Given how many sections
+    /// the reader knows of, it deletes nothing when there are others.
+    bool DeleteItem(std::int32_t key, std::optional<std::size_t> known = {});
     /// Whether this program has deleted the section, and not somebody else.
     bool HasDeleted(std::int32_t section) const;
 
@@ -147,6 +153,8 @@ private:
     /// anew when another program has written in the book.
     mutable QMultiHash<QString, int> m_words;
     mutable int m_wordsVersion = 0;
+    mutable std::size_t m_itemsMark = 0;
+    mutable int m_itemsVersion = 0;
 };
 
 } // namespace LMUserBook

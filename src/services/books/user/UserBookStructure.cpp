@@ -95,6 +95,15 @@ std::int32_t CLMUserBookStructure::AddSection(std::int32_t parent, const QString
     return isAdded ? key : 0;
 }
 
+bool CLMUserBookStructure::RestoreSection(std::int32_t section, std::int32_t parent, const QString& caption,
+                                          const Reference& reference)
+{
+    return m_book->Change([&] {
+        return m_book->InsertSection(m_book->HasItem(parent) ? parent : 0, caption, section) &&
+               AddSync(section, reference);
+    });
+}
+
 bool CLMUserBookStructure::MoveSection(std::int32_t section, std::int32_t subtopic, const Reference& reference)
 {
     return KindOf(section) == ItemKind::Section && KindOf(subtopic) == ItemKind::Subtopic && m_book->Change([&] {
@@ -105,9 +114,14 @@ bool CLMUserBookStructure::MoveSection(std::int32_t section, std::int32_t subtop
     });
 }
 
-bool CLMUserBookStructure::DeleteItem(std::int32_t key)
+bool CLMUserBookStructure::DeleteItem(std::int32_t key, std::optional<std::size_t> known)
 {
-    return isSectionOrSubtopic(key) && m_book->DeleteItem(key);
+    return isSectionOrSubtopic(key) && m_book->DeleteItem(key, known);
+}
+
+std::size_t CLMUserBookStructure::GetItemsMark() const
+{
+    return m_book->GetItemsMark();
 }
 
 bool CLMUserBookStructure::RenameItem(std::int32_t key, const QString& caption, const Reference& reference)

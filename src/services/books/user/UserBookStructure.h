@@ -29,9 +29,14 @@ public:
     std::int32_t AddItem(std::int32_t parent, const QString& caption, const CLMBookReference& reference = {});
     /// The parent may be the book or a topic as well.
     std::int32_t AddSection(std::int32_t parent, const QString& caption, const CLMBookReference& reference = {});
+    /// One that somebody else has deleted comes back; at the top of the book, if its parent has gone, too.
+    bool RestoreSection(std::int32_t section, std::int32_t parent, const QString& caption,
+                        const CLMBookReference& reference);
     bool MoveSection(std::int32_t section, std::int32_t subtopic, const CLMBookReference& reference = {});
-    /// Deletes a section, or a subtopic with all its sections.
-    bool DeleteItem(std::int32_t key);
+    /// Deletes a section, or a subtopic with all its sections; with their number, only if there are no others.
+    bool DeleteItem(std::int32_t key, std::optional<std::size_t> known = {});
+    /// See LMUserBook::CLMUserBookManager.
+    std::size_t GetItemsMark() const;
     /// Renames a section or subtopic.
     bool RenameItem(std::int32_t key, const QString& caption, const CLMBookReference& reference = {});
     /// The verses of the subtopic that have a section, wherever that was moved.

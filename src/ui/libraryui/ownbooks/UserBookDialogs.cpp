@@ -46,9 +46,10 @@ CLMUserBookAddDateDialog::CLMUserBookAddDateDialog(QWidget* parent, const QStrin
 }
 
 CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QString& chapter, std::vector<BCV> verses,
-                                                     std::uint32_t number)
+                                                     std::uint32_t number, std::vector<BCV> written)
     : CLMUserBookAddItemDialog(parent, tr("Add New Item"))
     , m_verses(std::move(verses))
+    , m_written(std::move(written))
     , m_verse(new QComboBox)
 {
     for (const BCV& verse : m_verses)
@@ -60,30 +61,35 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
     m_verse->setCompleter(nullptr);
     form()->addRow(chapter + ':', m_verse);
     QLineEdit* const name = addNameField(tr("Caption:"));
-    name->setEnabled(false);
-    name->setPlaceholderText(tr("Written already, or not in the chapter"));
+    name->setPlaceholderText(tr("The chapter doesn't have this verse"));
     const auto update = [=, this] {
-        const int chosen = FindChosen();
-        name->setText(chosen < 0 ? QString() : QStringLiteral("%1:%2").arg(chapter, m_verse->itemText(chosen)));
+        const BCV* const chosen = FindChosen();
+        if (!name->isModified()) // else he has given it a title
+            name->setText(chosen ? QStringLiteral("%1:%2").arg(chapter).arg(chosen->v) : QString());
+        updateButtons();
     };
+    addNameButtons(tr("OK"), 456);
     connect(m_verse, &QComboBox::currentTextChanged, name, update);
     update();
-    addNameButtons(tr("OK"), 456);
     m_verse->setFocus();
     m_verse->lineEdit()->selectAll();
 }
 
 CLMBookReference CLMUserBookAddVerseDialog::CreateReference() const
 {
-    const BCV& verse = m_verses[FindChosen()];
+    const BCV& verse = *FindChosen();
     return CLMBookReference(BCVRange{verse, verse});
 }
 
 /// What is written on a passage, as "11-32", stands where that begins.
-int CLMUserBookAddVerseDialog::FindChosen() const
+const BCV* CLMUserBookAddVerseDialog::FindChosen() const
 {
     static const QRegularExpression first("^\\s*(\\d+)\\s*(?:[-\u2010-\u2015]\\s*\\d*\\s*)?$");
-    return m_verse->findText(first.match(m_verse->currentText()).captured(1));
+    const std::uint32_t number = first.match(m_verse->currentText()).captured(1).toUInt();
+    for (const std::vector<BCV>* const verses : {&m_verses, &m_written})
+        if (const auto found = std::ranges::find(*verses, number, &BCV::v); found != verses->end())
+            return &*found;
+    return nullptr;
 }
 
 CLMUserBookAddWordItemDialog::CLMUserBookAddWordItemDialog(QWidget* parent, const CLMWordUserBookStructure& book,

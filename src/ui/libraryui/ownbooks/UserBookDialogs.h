@@ -36,16 +36,21 @@ class CLMUserBookAddVerseDialog : public CLMUserBookAddItemDialog
 
 public:
     /// The chapter as the user reads it, and those of its verses that he can choose; at least one. Begins with the
-    /// number, or with the first one when that isn't among them.
+    /// number, or with the first one when that isn't among them. Those that have their item already aren't offered, but
+    /// he may type one.
     CLMUserBookAddVerseDialog(QWidget* parent, const QString& chapter, std::vector<BCV> verses,
-                              std::uint32_t number = 0);
+                              std::uint32_t number = 0, std::vector<BCV> written = {});
 
     CLMBookReference CreateReference() const override;
 
+protected:
+    bool isComplete() const override { return FindChosen() && CLMUserBookAddItemDialog::isComplete(); }
+
 private:
-    int FindChosen() const; ///< -1 when there is no such verse
+    const BCV* FindChosen() const; ///< null when there is no such verse
 
     const std::vector<BCV> m_verses;
+    const std::vector<BCV> m_written;
     QComboBox* m_verse;
 };
 

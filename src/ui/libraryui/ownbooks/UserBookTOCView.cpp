@@ -3,6 +3,7 @@
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/ownbooks/UserBookDialogs.h"
 #include "locations/Versification.h"
@@ -61,6 +62,7 @@ CLMUserBookTOCView::CLMUserBookTOCView(QWidget* parent)
             emit editWanted(KeyOf(item));
     });
     connect(this, &CLMTOCTree::sectionSelected, this, [this] { m_verse = {}; });
+    connect(this, &CLMUserBookTOCView::contentsChanged, this, [this] { m_mark = m_book->GetItemsMark(); });
     connect(this, &Tree::writingWanted, this, &CLMUserBookTOCView::editWanted);
 }
 
@@ -74,6 +76,7 @@ void CLMUserBookTOCView::LoadBook(const QString& title, std::shared_ptr<CLMBookS
     m_book = std::dynamic_pointer_cast<CLMUserBookStructure>(structure);
     setDragEnabled(m_book != nullptr);
     setAcceptDrops(m_book != nullptr);
+    m_mark = m_book ? m_book->GetItemsMark() : 0;
     CLMTOCTree::LoadBook(title, std::move(structure));
 }
 
@@ -96,6 +99,17 @@ void CLMUserBookTOCView::ShowChanges()
     verticalScrollBar()->setValue(position);
 }
 
+bool CLMUserBookTOCView::ShowOthersChanges()
+{
+    const std::size_t mark = m_book ? m_book->GetItemsMark() : 0;
+    if (!mark || mark == m_mark)
+        return false;
+    ShowChanges();
+    m_mark = mark;
+    emit othersChangesShown();
+    return true;
+}
+
 // --- commands
 
 void CLMUserBookTOCView::FillMenu(QMenu& menu)
@@ -108,6 +122,10 @@ void CLMUserBookTOCView::FillMenu(QMenu& menu)
                        &CLMUserBookTOCView::AddItem);
     if (kind == ItemKind::Section)
         menu.addAction(tr("Edit Item"), Qt::Key_Return, this, [this] { emit editWanted(KeyOf(currentItem())); });
+    if (kind == ItemKind::Section) {
+        menu.addAction(tr("Move Up"), Qt::ALT | Qt::Key_Up, this, [this] { MoveItem(-1); });
+        menu.addAction(tr("Move Down"), Qt::ALT | Qt::Key_Down, this, [this] { MoveItem(1); });
+    }
     if (CanRemoveItem()) {
         menu.addSeparator();
         menu.addAction(tr("Rename"), Qt::Key_F2, this, &CLMUserBookTOCView::RenameItem);
@@ -139,9 +157,7 @@ void CLMUserBookTOCView::AddItem()
         const std::optional<std::int32_t> chapter = m_verse.b ? m_book->FindKey(there, true) : std::nullopt;
         AddVerseItem(chapter ? FindItemForKey(*chapter) : item);
     } else {
-        CLMUserBookAddDateDialog dialog(this, item->text(0));
-        if (dialog.exec() == QDialog::Accepted)
-            Add(item, dialog);
+        AddDayItem(item);
     }
 }
 
@@ -151,8 +167,7 @@ void CLMUserBookTOCView::AddTopic(QTreeWidgetItem* letter)
     CLMUserBookAddWordTopicDialog dialog(this, static_cast<const CLMWordUserBookStructure&>(*m_book), letter->text(0));
     if (dialog.exec() != QDialog::Accepted)
         return;
-    SyncToSection(dialog.GetLetter().value_or(0));
-    Add(currentItem(), dialog);
+    Add(FindItemForKey(dialog.GetLetter().value_or(0)), dialog);
 }
 
 void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
@@ -168,8 +183,7 @@ void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
             return; // the book tells why
         ShowChanges();
     }
-    SyncToSection(place);
-    Add(currentItem(), dialog);
+    Add(FindItemForKey(place), dialog);
 }
 
 void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
@@ -192,9 +206,27 @@ void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
     }
     const BCV wanted = LM::services().m_bookMap->InTranslation(m_verse, here.translation);
     const bool isHere = wanted.b == here.b && wanted.c == here.c;
-    CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses, isHere ? wanted.v : 0);
-    if (dialog.exec() == QDialog::Accepted)
+    CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses, isHere ? wanted.v : 0,
+                                     m_book->GetSubtopicVerses(KeyOf(chapter)));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    if (const auto written = m_book->FindKey(dialog.CreateReference(), true)) { // he goes on there
+        emit sectionSelected(*written);
+        emit editWanted(*written);
+    } else {
         Add(chapter, dialog);
+    }
+}
+
+/// Whoever still has an old entry before him begins that of today; for another day he chooses it.
+void CLMUserBookTOCView::AddDayItem(QTreeWidgetItem* day)
+{
+    const auto today = m_book->FindKey(CLMBookReference(QDate::currentDate()), true);
+    if (kindOf(currentItem()) == ItemKind::Section && today.value_or(0))
+        day = FindItemForKey(*today);
+    CLMUserBookAddDateDialog dialog(this, day->text(0));
+    if (dialog.exec() == QDialog::Accepted)
+        Add(day, dialog);
 }
 
 void CLMUserBookTOCView::Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog)
@@ -226,18 +258,25 @@ bool CLMUserBookTOCView::CanRemoveItem() const
 
 void CLMUserBookTOCView::RemoveItem()
 {
+    ShowOthersChanges();
+    if (!CanRemoveItem())
+        return;
     QTreeWidgetItem* const item = currentItem();
     const std::int32_t key = KeyOf(item);
-    const QString question = m_book->HasKey(key)
-                                 ? tr("Are you sure you want to remove \"%1\"  and all of its descendants?")
-                                 : tr("Are you sure you want to remove \"%1\"\u00A0\u00A0?"); // stays in the line
+    const std::size_t below = m_book->GetChildKeys(key).size();
+    const QString question = below ? tr("Are you sure you want to remove \"%1\"  and all of its descendants?") + u' ' +
+                                         tr("Items in it: %1.").arg(below)
+                                   : tr("Are you sure you want to remove \"%1\"\u00A0\u00A0?"); // stays in the line
     const int answer = ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteUserBookItem"),
                                                     question.arg(item->text(0)) + u' ' +
                                                         tr("What is written there can't be brought back."));
     if (answer != lm::idYes)
         return;
-    if (!m_book->DeleteItem(key))
+    if (!m_book->DeleteItem(key, below)) {
+        if (ShowOthersChanges()) // while he was asked
+            RemoveItem();
         return;
+    }
     // Who deletes one item after the other must not come to the topic that holds them all.
     QTreeWidgetItem* const parent = item->parent();
     const int place = parent->indexOfChild(item);
@@ -273,7 +312,7 @@ namespace
 {
 
 /// In reading order.
-void collect(CLMTOCTree& tree, QTreeWidgetItem* item, std::vector<const QTreeWidgetItem*>& items)
+void collect(CLMTOCTree& tree, QTreeWidgetItem* item, std::vector<QTreeWidgetItem*>& items)
 {
     items.push_back(item);
     tree.loadChildren(item);
@@ -285,7 +324,7 @@ void collect(CLMTOCTree& tree, QTreeWidgetItem* item, std::vector<const QTreeWid
 
 std::optional<std::int32_t> CLMUserBookTOCView::FindSection(std::int32_t from, int step, bool inOtherSubtopic)
 {
-    std::vector<const QTreeWidgetItem*> items;
+    std::vector<QTreeWidgetItem*> items;
     collect(*this, topLevelItem(0), items);
     const auto start = std::ranges::find(items, from, &CLMTOCTree::KeyOf);
     if (start == items.end())
@@ -322,8 +361,26 @@ void CLMUserBookTOCView::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
     emit contentsChanged();
 }
 
+/// To the topic, chapter or day before the one in which it stands, or behind it.
+void CLMUserBookTOCView::MoveItem(int step)
+{
+    std::vector<QTreeWidgetItem*> items;
+    collect(*this, topLevelItem(0), items);
+    const auto from = std::ranges::find(items, currentItem()->parent()) - items.begin();
+    for (auto i = from + step; i >= 0 && i < std::ssize(items); i += step) {
+        if (!canDropOn(items[i], currentItem()))
+            continue;
+        lm::say(items[i]->text(0));
+        return move(items[i], currentItem());
+    }
+}
+
 void CLMUserBookTOCView::keyPressEvent(QKeyEvent* event)
 {
+    const bool isUp = event->key() == Qt::Key_Up;
+    const bool isMove = event->modifiers() == Qt::AltModifier && (isUp || event->key() == Qt::Key_Down);
+    if (isMove && canMove(currentItem()))
+        return MoveItem(isUp ? -1 : 1);
     if (event->key() == Qt::Key_F2 && CanRemoveItem())
         RenameItem();
     else if (event->key() == Qt::Key_Delete && CanRemoveItem())

@@ -18,6 +18,8 @@ public:
     void LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure) override;
     /// Another window has changed the contents. What was open stays open.
     void ShowChanges();
+    /// The same if somebody else has changed them, who writes in the same file. Whether it was so.
+    bool ShowOthersChanges();
 
     /// What can be done with the selected item; stays empty for other books.
     void FillMenu(QMenu& menu);
@@ -43,6 +45,7 @@ public:
 signals:
     /// The user has changed them here.
     void contentsChanged();
+    void othersChangesShown();
     /// He wants to write in the section.
     void editWanted(std::int32_t section);
 
@@ -54,8 +57,11 @@ private:
     void AddTopic(QTreeWidgetItem* letter);
     void AddWordItem(const QTreeWidgetItem* topic);
     void AddVerseItem(QTreeWidgetItem* chapter);
+    void AddDayItem(QTreeWidgetItem* day);
     void Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog);
+    void MoveItem(int step);
 
     std::shared_ptr<CLMUserBookStructure> m_book;
     BCV m_verse;
+    std::size_t m_mark = 0; ///< of the items that are shown
 };

@@ -7,6 +7,7 @@
 
 #include <QAbstractButton>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTemporaryDir>
@@ -163,12 +164,71 @@ private slots:
         QVERIFY(!dialog.isVisible());
     }
 
+    /// Somebody else may have the same file open.
+    void whoDeletesATopicIsToldWhatOthersHaveAddedThere()
+    {
+        const auto others = open(Organisation::Words);
+        m_view->SyncToSection(m_grace);
+        others->AddItem(m_grace, "Sufficient");
+        QString question;
+        const auto ask = [&](const QString& button, const std::function<void()>& before) {
+            answerDialog({}, button, [&question, before] {
+                question.clear();
+                for (const auto* const label : QApplication::activeModalWidget()->findChildren<QLabel*>())
+                    question += label->text();
+                before();
+            });
+        };
+        ask("Delete", [&] { // and again, while he is being asked
+            QVERIFY2(question.contains("Items in it: 2"), qPrintable(question));
+            others->AddItem(m_grace, "Free");
+            ask("Don't Delete", [] {});
+        });
+        QTest::keyClick(m_view.get(), Qt::Key_Delete);
+        QVERIFY2(question.contains("Items in it: 3"), qPrintable(question));
+        QCOMPARE(m_book->GetChildKeys(m_grace).size(), size_t(3));
+        QCOMPARE(m_view->currentItem()->childCount(), 3);
+
+        others->DeleteItem(m_grace);
+        QVERIFY(m_view->ShowOthersChanges());
+        QVERIFY(!m_view->ShowOthersChanges());
+        m_view->SyncToSection(*m_book->FindLetterTopic('G'));
+        QCOMPARE(m_view->currentItem()->childCount(), 0);
+    }
+
+    void itemsMoveByKeysToTheNextTopic()
+    {
+        for (const auto& [key, topic] :
+             {std::pair(Qt::Key_Up, "Faith"), {Qt::Key_Down, "Grace"}, {Qt::Key_Down, "Grace"}}) {
+            QTest::keyClick(m_view.get(), key, Qt::AltModifier);
+            QCOMPARE(CLMTOCTree::KeyOf(m_view->currentItem()), m_section);
+            QCOMPARE(m_view->currentItem()->parent()->text(0), topic);
+        }
+    }
+
+    void aDiarysNextEntryIsTodays()
+    {
+        const auto days = std::static_pointer_cast<CLMDateUserBookStructure>(create(Organisation::Dates));
+        const auto keyOf = [&](QDate day) { return *days->FindKey(CLMBookReference(day), true); };
+        const std::int32_t today = keyOf(QDate::currentDate());
+        const std::int32_t before = keyOf(QDate::currentDate().addDays(-20));
+        m_view->LoadBook("Days", days);
+        for (const std::int32_t shown : {days->AddItem(before, "Rain"), before}) {
+            m_view->ShowChanges();
+            m_view->SyncToSection(shown);
+            answerDialog("Sun", "OK");
+            QTest::keyClick(m_view.get(), Qt::Key_Insert);
+            QCOMPARE(m_view->currentItem()->text(0), "Sun");
+            QCOMPARE(CLMTOCTree::KeyOf(m_view->currentItem()->parent()), shown == before ? before : today);
+        }
+    }
+
     void aTypedVerseIsNotExchangedForAnother()
     {
         CLMUserBookAddVerseDialog dialog(nullptr, "John 4", {BCV(43, 4, 2, ""), BCV(43, 4, 5, "")});
         dialog.show();
         auto* const verse = dialog.findChild<QComboBox*>();
-        QTest::keyClicks(verse, "24"); // has its item already
+        QTest::keyClicks(verse, "24"); // the chapter doesn't have it
         QTest::keyClick(verse, Qt::Key_Return);
         QVERIFY(dialog.isVisible());
         QTest::keyClick(verse, Qt::Key_Backspace);
@@ -194,7 +254,7 @@ private slots:
         QCOMPARE(menuOf(0), "Collapse All");
         QCOMPARE(menuOf(*m_book->FindLetterTopic('G')), "Add Topic, Collapse All");
         QCOMPARE(menuOf(m_grace), "Add Item, Rename, Delete, Collapse All");
-        QCOMPARE(menuOf(m_section), "Edit Item, Rename, Delete, Collapse All");
+        QCOMPARE(menuOf(m_section), "Edit Item, Move Up, Move Down, Rename, Delete, Collapse All");
     }
 
     void showsWhatAnotherWindowChanged()
@@ -298,9 +358,17 @@ private:
         header.SetBookName("Mine");
         header.SetUserBookType(organisation);
         LMUserBook::CreateUserBook(header);
+        return open(organisation);
+    }
+
+    std::shared_ptr<CLMUserBookStructure> open(Organisation organisation) const
+    {
+        const LMUserBook::CSummaryInfo header(m_folder->filePath(QString::number(int(organisation))));
         const auto book = std::make_shared<LMUserBook::CLMUserBookManager>(header.GetDatabasePath());
         if (organisation == Organisation::Words)
             return std::make_shared<CLMWordUserBookStructure>(book);
+        if (organisation == Organisation::Dates)
+            return std::make_shared<CLMDateUserBookStructure>(book);
         return std::make_shared<CLMVerseUserBookStructure>(book);
     }
 

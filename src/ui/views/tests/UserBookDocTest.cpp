@@ -154,6 +154,69 @@ private slots:
         QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_seventeen);
     }
 
+    /// He reads the passage beside it. If he has written on that, he goes there.
+    void whoLooksUpAPassageStaysInHisText()
+    {
+        m_program->dockView(m_program->open(webster));
+        edit(*m_window, m_sixteen);
+        for (const QString passage : {"John 4:2", "John 3:18", "John 3"}) {
+            QVERIFY(QuickFind(passage));
+            QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_sixteen);
+            QCOMPARE(GetActiveDocument()->GetBookId(), webster);
+            m_program->documents().activate(m_window);
+            m_window->GetMainView()->setFocus();
+        }
+        QVERIFY(QuickFind("John 3:17"));
+        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_seventeen);
+    }
+
+    void whoAddsAVerseThatHasItsItemGoesOnThere()
+    {
+        edit(*m_window, m_seventeen);
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClicks(dialog.findChild<QComboBox*>(), "16");
+            QTest::keyClick(&dialog, Qt::Key_Return);
+            if (dialog.isVisible())
+                dialog.reject();
+        });
+        m_program->commands().run(lm::addItemCommand);
+        QTRY_VERIFY(QApplication::focusWidget());
+        write(*m_window, "Loved");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
+    }
+
+    void whoComesBackGoesOnWhereHeWas()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "one two");
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+Left"));
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one two</div>", patience);
+        m_window->GoToSection(m_seventeen);
+        waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_seventeen));
+        m_window->GetCommands().at(lm::backCommand).run();
+        waitUntil(*m_window, "getTextElement().innerText.includes('two')");
+        write(*m_window, "and ");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one and two</div>", patience);
+    }
+
+    void whatOthersDeleteComesBackWithWhatIsWritten()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
+        LMUserBook::CLMUserBookManager others(m_folder->filePath("KD4.udf"));
+        QVERIFY(others.DeleteItem(m_sixteen) && others.DeleteItem(m_seventeen));
+        auto* const contents = m_window->GetMainView()->findChild<CLMUserBookTOCView*>();
+        QTRY_VERIFY(!contents->currentItem());
+        write(*m_window, " first");
+        QTRY_VERIFY_WITH_TIMEOUT(others.HasItem(m_sixteen), patience);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved first</div>", patience);
+        QCOMPARE(others.GetVerseSync(m_sixteen).v, 16U);
+        QTRY_VERIFY(contents->currentItem() && contents->currentItem()->text(0) == "John 3:16");
+        QCOMPARE(contents->currentItem()->parent()->childCount(), 1);
+        QVERIFY(!isTold(*m_window));
+    }
+
     /// The second line doesn't take its place.
     void whoDeletesHisFirstLineWritesItAnew()
     {
@@ -229,6 +292,16 @@ private slots:
         QApplication::clipboard()->setText(" his Son");
         QTest::keySequence(QApplication::focusWidget(), QKeySequence::Paste);
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son</div>", patience);
+
+        // The arrows above the text lead to another one, and he goes on where he was.
+        click(m_seventeen);
+        m_window->GetCommands().at(lm::previousSectionCommand).run();
+        type(" first");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>LovedJo first</div>", patience);
+        click(m_sixteen);
+        QTest::keySequence(contents, QKeySequence::MoveToStartOfDocument);
+        type("So ");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So LovedJo first</div>", patience);
 
         click(m_seventeen);
         QTest::keyClick(contents, Qt::Key_Up);
