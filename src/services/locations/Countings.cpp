@@ -26,9 +26,10 @@ std::uint32_t lastVerse(const Chapters& chapters, Chapter chapter)
 struct Part {
     Counting counting;
     const void* list = nullptr;
-    int present = 0; ///< how many of the chapters the Bible has
-    int fitting = 0; ///< and how many of these it counts in this way
-    int usual = 0;   ///< or as usual
+    int present = 0;            ///< how many of the chapters the Bible has
+    int fitting = 0;            ///< and how many of these it counts in this way
+    int usual = 0;              ///< or as usual
+    bool hasNewChapter = false; ///< it has one, in this way, that is usually none
     bool isTaken = false;
 
     std::uint32_t book() const { return counting.chapters.begin()->first.first; }
@@ -80,6 +81,7 @@ Counting findCounting(const Chapters& bible, const Chapters& usual, std::span<co
                 part.present += own != 0;
                 part.fitting += own != 0 && own == last;
                 part.usual += own != 0 && own == lastVerse(usual, chapter);
+                part.hasNewChapter |= own != 0 && own == last && !usual.contains(chapter);
             }
             parts.push_back(std::move(part));
         }
@@ -111,7 +113,7 @@ Counting findCounting(const Chapters& bible, const Chapters& usual, std::span<co
         if (fits(part))
             chapters[part.list] += part.fitting - part.usual;
     for (Part& part : parts)
-        if (fits(part) && chapters[part.list] > 1)
+        if (fits(part) && (chapters[part.list] > 1 || part.hasNewChapter))
             take(part);
     // A chapter may have as many verses either way, such as Psalm 13: it goes with the others of its book.
     for (Part& part : parts) {

@@ -254,7 +254,7 @@ private:
             return 0;
         const bool isByPlace = m_isByPlace || (a.isVerse && b.isVerse); // verses keep their order
         const bool isRepeated = m_first.isRepeated[first] || m_second.isRepeated[second];
-        if (!isSubject && isRepeated && (areNamed || !isByPlace))
+        if (!isSubject && isRepeated && ((areNamed && same < nearlyAll) || !isByPlace))
             return 0;
         // A chapter is none of its verses. But a translation may leave a verse out, and only its number stands there.
         if (a.isVerse && b.isVerse && !isSubject && a.isHeading != b.isHeading && same < clearly)
@@ -512,12 +512,22 @@ private:
         matchFree(pairAlone(first, second, &Section::words));
         if (first.size() * second.size() > most)
             return;
+        // Several names may have one meaning: they are told apart by their order, if none is missing.
+        const auto countWords = [](const Places& places, const Tree& tree, const Outline::Likeness& words) {
+            return std::ranges::count(places, words, [&tree](int place) { return tree.sections[place].words; });
+        };
+        const auto isAnybodys = [&](int a, int b) {
+            const Section& one = m_first.sections[a];
+            const Section& other = m_second.sections[b];
+            return one.subject != other.subject && (m_first.isRepeated[a] || m_second.isRepeated[b]) &&
+                   countWords(first, m_first, one.words) != countWords(second, m_second, other.words);
+        };
         std::vector<std::tuple<int, int, int>> alike; // the most alike first
         for (const int a : first)
             for (const int b : second)
                 if (const int same = countSame(m_first.sections[a], m_second.sections[b]);
-                    same >= surely && isSameForm(a, b) && !isOnlyPart(m_first.sections[a], m_second, b) &&
-                    !isOnlyPart(m_second.sections[b], m_first, a))
+                    same >= surely && !isAnybodys(a, b) && isSameForm(a, b) &&
+                    !isOnlyPart(m_first.sections[a], m_second, b) && !isOnlyPart(m_second.sections[b], m_first, a))
                     alike.emplace_back(-same, a, b);
         std::ranges::sort(alike);
         Pairs pairs;

@@ -82,6 +82,8 @@ public:
             count(27, {100, 34}, 3);
             count(41, {39, 49}, 8);
             count(43, {72}, 6);
+        } else if (name == "With Baruch") { // whose last chapter is a letter of its own elsewhere
+            count(74, {22, 35, 38, 37, 9, 73});
         } else if (name == "Usual count but for two verses") {
             count(4, {15}, 12);
             count(19, {9}, 3);
@@ -362,6 +364,8 @@ private slots:
         row("Latin count", "27 4:1", "27 4:4", "27 4:1");
         row("Latin count", "41 9:1", "41 9:2", "41 9:1");
         row("Latin count", "43 6:53", "43 6:52", "43 6:53");
+        row("With Baruch", "74 6:7", "75 1:7", "74 6:7");
+        row("With Baruch", "74 5:9", "74 5:9", "74 5:9");
         row("Own count", "43 3:60", "43 3:60", "43 3:60");
         row("Own count", "69 1:22", "69 1:22", "69 1:22");
         row("Usual count but for two verses", "4 13:2", "4 13:2", "4 13:2");

@@ -1057,6 +1057,25 @@ private slots:
         QCOMPARE(found.same.at(2), 3);
     }
 
+    /// "Joshua" means the same. The new printing counts its articles, and has another man of the first name.
+    void notesStayAtTheirNameAmongThoseOfOneMeaning()
+    {
+        const auto read = [](const Text& text) { return lm::readOutline(Printing(text, ebcDictionaries)); };
+        const lm::SameSections found = lm::findSections(read({{0},
+                                                              {0, "saviour", "Jesus"},
+                                                              {0, "Jehovah is God", "Joel"},
+                                                              {0, "saviour", "Joshua"},
+                                                              {0, "fire of God", "Uriel"}}),
+                                                        read({{0},
+                                                              {0, "a Jew of Rome, called Justus", "1. Jesus"},
+                                                              {0, "saviour", "2. Jesus"},
+                                                              {0, "Jehovah is God", "3. Joel"},
+                                                              {0, "saviour", "4. Joshua"},
+                                                              {0, "fire of God", "5. Uriel"}}));
+        QCOMPARE(found.same.at(1), 2);
+        QCOMPARE(found.same.at(3), 4);
+    }
+
     /// The new printing has it in other words, and in its appendix as it was in the first.
     void notesDontGoToTheHeadingAboveTheirOldWords()
     {
