@@ -1,18 +1,18 @@
 #include "app/Notices.h"
 
-#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QTimer>
 
 namespace lm
 {
 
-/// Between two looks whether a question is answered, in milliseconds.
+/// Between two looks whether the message can come, in milliseconds.
 static constexpr int patience = 200;
-/// Until what a dialog was to do has failed, at most.
-static constexpr int answerTime = 5000;
+/// Whoever writes has paused after this time.
+static constexpr int writingPause = 1'500;
 
 /// Null when there is none, or a question or progress in its place, which end by themselves.
 static QWidget* findForm()
@@ -28,13 +28,21 @@ Notices::Notices()
 
 bool Notices::eventFilter(QObject* object, QEvent* event)
 {
-    if (m_isComing && (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride))
+    const bool isKey = event->type() == QEvent::KeyPress;
+    if (m_isComing && (isKey || event->type() == QEvent::ShortcutOverride))
         return true;
-    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
-        m_sinceAnswer.invalidate();
-    else if (event->type() == QEvent::Hide && dynamic_cast<CLMVistaDialog*>(object))
-        m_sinceAnswer.start();
+    const auto* const key = isKey ? static_cast<const QKeyEvent*>(event) : nullptr;
+    if (key && !key->text().isEmpty() && !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
+        m_sinceLetter.start();
+    else if (isKey || event->type() == QEvent::MouseButtonPress ||
+             (event->type() == QEvent::Hide && dynamic_cast<CLMVistaDialog*>(object)))
+        m_sinceLetter.invalidate();
     return false;
+}
+
+bool Notices::isWriting() const
+{
+    return !findForm() && m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(writingPause);
 }
 
 void Notices::tell(const QString& text)
@@ -42,12 +50,12 @@ void Notices::tell(const QString& text)
     if (text.isEmpty() || m_waiting.contains(text) || (m_shown.contains(text) && !isCovered()))
         return;
     m_waiting.append(text);
-    // Whoever failed goes on first. Whoever has just pressed "OK" isn't typing yet, and what he types next was meant
-    // for what has failed: the text behind the message must not get it.
-    const bool hasAnswered = m_sinceAnswer.isValid() && !m_sinceAnswer.hasExpired(answerTime);
-    m_isComing = m_window && hasAnswered;
-    if (m_window)
-        QTimer::singleShot(0, this, [this, keys = hasAnswered ? Keys::wait : Keys::stay] { show(keys); });
+    if (!m_window)
+        return;
+    // Whoever failed goes on first. What is typed next was meant for what has failed: the text behind the message must
+    // not get it.
+    m_isComing = !isWriting();
+    QTimer::singleShot(0, this, [this] { show(); });
 }
 
 void Notices::setWindow(QWidget* window)
@@ -55,7 +63,7 @@ void Notices::setWindow(QWidget* window)
     m_window = window;
     m_looks = 10;
     m_shown.clear(); // with the former window
-    QTimer::singleShot(0, this, [this] { show(Keys::come); });
+    QTimer::singleShot(0, this, [this] { show(true); });
 }
 
 bool Notices::isCovered() const
@@ -64,21 +72,20 @@ bool Notices::isCovered() const
     return form && m_message && m_message->parent() != form;
 }
 
-void Notices::show(Keys keys)
+void Notices::show(bool isStart)
 {
     const bool isAwaited = std::exchange(m_isComing, false);
     if (!m_window || m_waiting.isEmpty() || (!m_shown.isEmpty() && !isCovered()))
         return;
     QWidget* const form = findForm();
-    // A message that comes before its window has the keys never gets them. Behind a form, they may be in another one.
+    // A message that comes before a window has the keys never gets them.
     const QWidget* const active = QApplication::activeWindow();
-    const bool isReady = m_window->isActiveWindow() || (keys == Keys::wait && active && active->isVisible());
-    const bool isEarly = !form && keys != Keys::stay && !isReady && m_looks-- > 0;
+    const bool isEarly = !form && !(active && active->isVisible()) && m_looks-- > 0;
     // What the start asks is answered first: with its form, a message of the start would go unread.
-    const bool isAsked = QApplication::activeModalWidget() && (!form || keys != Keys::stay);
-    if (isEarly || isAsked) {
+    const bool isAsked = QApplication::activeModalWidget() && (!form || isStart);
+    if (isEarly || isAsked || isWriting()) {
         m_isComing = isAwaited && !isAsked;
-        QTimer::singleShot(patience, this, [this, keys] { show(keys); });
+        QTimer::singleShot(patience, this, [this, isStart] { show(isStart); });
         return;
     }
     if (m_message)
@@ -88,29 +95,21 @@ void Notices::show(Keys keys)
         if (!m_waiting.contains(text))
             m_waiting.prepend(text);
     m_shown.swap(m_waiting);
-    // Whoever has just pressed "OK" there isn't typing.
-    if (form)
-        keys = Keys::come;
     auto* const message = new TaskDialog(form ? form : m_window.data());
     m_message = message;
     message->setContent(m_shown.join(QStringLiteral("\n\n")));
     message->setIcon(TaskIcon::warning);
     message->addTaskButton(TaskDialog::tr("OK"), idOk, true);
     message->setAttribute(Qt::WA_DeleteOnClose);
-    // What the reader is typing isn't meant for it.
-    message->setAttribute(Qt::WA_ShowWithoutActivating, keys == Keys::stay);
-    if (keys == Keys::wait)
-        message->setWindowModality(Qt::WindowModal);
+    // Otherwise the next click would leave it in front of everything, without the keys.
+    message->setWindowModality(Qt::WindowModal);
     // It may also go with its form.
     connect(message, &QObject::destroyed, this, [this] {
         m_shown.clear();
-        QTimer::singleShot(0, this, [this] { show(Keys::stay); });
+        QTimer::singleShot(0, this, [this] { show(); });
     });
     message->show();
-    if (keys != Keys::stay)
-        message->activateWindow();
-    else // once the dialog in which it happened has gone
-        QTimer::singleShot(500, message, [message] { sayNow(*message); });
+    message->activateWindow();
 }
 
 } // namespace lm

@@ -9,8 +9,8 @@
 namespace lm
 {
 
-/// Tells the user what failed, beside his work; over the form in which he is, if that stays open. Nothing is told twice
-/// at a time, and nothing before there is a window, nor while it asks something.
+/// Tells the user what failed, with the keys to answer it; over the form in which he is, if that stays open. Nothing is
+/// told twice at a time, and nothing before there is a window, nor while it asks something or he writes.
 class Notices : public QObject
 {
     Q_OBJECT
@@ -27,15 +27,15 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    /// Whether the keyboard goes to the message, as at the start, or stays with the work; or whether the work waits.
-    enum class Keys { come, stay, wait };
-    void show(Keys keys);
+    void show(bool isStart = false);
+    /// In a text, not in a form. Then the message waits until he pauses.
+    bool isWriting() const;
     /// Whether it lies behind a form, where nobody can answer it.
     bool isCovered() const;
 
     QPointer<QWidget> m_window;
     QPointer<QDialog> m_message;
-    QElapsedTimer m_sinceAnswer; ///< since a dialog was closed; invalid when he has pressed something since
+    QElapsedTimer m_sinceLetter; ///< invalid when the reader has chosen or answered something since
     bool m_isComing = false;     ///< the message that he has to read first
     int m_looks = 0;             ///< for its keys, at most
     QStringList m_waiting;

@@ -50,7 +50,6 @@ private slots:
         const auto message = [&window] {
             return window.findChild<CLMVistaDialog*>(QString(), Qt::FindDirectChildrenOnly);
         };
-        const auto hasKeys = [&] { return !message()->testAttribute(Qt::WA_ShowWithoutActivating); };
         {
             CLMVistaDialog form(&window);
             QTimer::singleShot(0, &form, &QDialog::accept);
@@ -59,12 +58,35 @@ private slots:
         notices.tell("The disk is full.");
         QTest::keyClicks(&text, "Our Father");
         QTRY_VERIFY(message());
-        QVERIFY2(hasKeys() && message()->isModal() && text.text().isEmpty(), "what he types goes nowhere else");
-        delete message();
-        QTest::keyClicks(&window, "Our Father");
+        QVERIFY2(message()->isModal() && text.text().isEmpty(), "what he types goes nowhere else");
+        QTRY_VERIFY(message()->isActiveWindow());
+    }
+
+    void whatACommandCantDoGetsTheKeysWhenTheReaderDoesntWrite()
+    {
+        QWidget window, other; // such as a book on its own
+        QLineEdit text(&window);
+        window.show();
+        other.show();
+        lm::Notices notices;
+        notices.setWindow(&window);
+        const auto message = [&window] { return window.findChild<CLMVistaDialog*>(); };
+        for (QWidget* const active : {&window, &other}) {
+            active->activateWindow();
+            QTRY_VERIFY(active->isActiveWindow());
+            QTest::mouseClick(active, Qt::LeftButton); // the command
+            notices.tell("The disk is full.");
+            QTRY_VERIFY(message() && message()->isActiveWindow());
+            QTest::keyClick(message(), Qt::Key_Escape);
+            QTRY_VERIFY(!message());
+        }
+        window.activateWindow();
+        QTest::keyClicks(&text, "Our Fa");
         notices.tell("The disk is full.");
-        QTRY_VERIFY(message());
-        QVERIFY(!hasKeys() && !message()->isModal());
+        QTest::keyClicks(&text, "ther", Qt::NoModifier, 200);
+        QVERIFY(!message());
+        QCOMPARE(text.text(), "Our Father");
+        QTRY_VERIFY(message() && message()->isActiveWindow());
     }
 
     /// Such as a book in a window of its own.
