@@ -344,6 +344,7 @@ void CMainFrame::addRibbon()
     connect(m_ribbon, &Ribbon::foldedChanged, this, &CMainFrame::saveCommandBars);
     connect(m_ribbon, &Ribbon::foldedChanged, &commands(), &Commands::refresh);
     connect(m_ribbon, &Ribbon::left, this, &CMainFrame::leaveRibbon);
+    connect(&documents(), &Documents::closed, m_ribbon, &Ribbon::keepTab);
 }
 
 void CMainFrame::saveCommandBars()

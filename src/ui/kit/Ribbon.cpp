@@ -5,6 +5,7 @@
 #include "kit/Icons.h"
 #include "kit/KeyTips.h"
 #include "kit/Theme.h"
+#include "kit/WritersClicks.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -15,6 +16,7 @@
 #include <QPainter>
 #include <QScreen>
 #include <QStackedWidget>
+#include <QStyle>
 #include <QTabBar>
 #include <QToolButton>
 
@@ -493,10 +495,33 @@ void Ribbon::fitField()
         m_field->setFixedWidth(fitting);
 }
 
+/// Where letters are large, tabs stand closer: a context tab would push the first ones out of sight.
+void Ribbon::fitTabs()
+{
+    constexpr int padding = 2 * 11; // in program.qss
+    int wanted = 0;
+    int context = 0;
+    for (const RibbonPage* const page : m_pages->findChildren<RibbonPage*>(Qt::FindDirectChildrenOnly)) {
+        const int width = m_tabs->fontMetrics().horizontalAdvance(page->title()) + padding;
+        if (page->icon().isNull())
+            wanted += width;
+        else if (!context || width < context)
+            context = width + m_tabs->iconSize().width();
+    }
+    const bool areClose = wanted + context > width() - leastWidth() + m_tabs->minimumSizeHint().width();
+    if (m_tabs->property("areClose") == areClose)
+        return;
+    m_tabs->setProperty("areClose", areClose);
+    m_tabs->style()->unpolish(m_tabs);
+    m_tabs->style()->polish(m_tabs);
+}
+
 bool Ribbon::event(QEvent* event)
 {
-    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest)
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest) {
+        fitTabs();
         fitField();
+    }
     return QWidget::event(event);
 }
 
@@ -564,11 +589,16 @@ void Ribbon::showContextTab(RibbonPage* page, bool visible)
     const int tab = tabOf(page);
     if (visible == (tab < m_tabs->count()))
         return;
+    if (!visible && page == m_pageToCome)
+        m_pageToCome = nullptr;
     if (visible) {
         if (m_tabs->tabIcon(m_tabs->currentIndex()).isNull())
             m_pageBefore = m_tabPages[m_tabs->currentIndex()];
         insertTab(page);
-        m_tabs->setCurrentIndex(tabOf(page));
+        if (m_isTabKept)
+            m_pageToCome = page;
+        else
+            m_tabs->setCurrentIndex(tabOf(page));
         return;
     }
     if (m_tabs->currentIndex() == tab)
@@ -600,9 +630,35 @@ void Ribbon::openPage()
     m_pages->show();
 }
 
+void Ribbon::keepTab()
+{
+    m_isTabKept = true;
+    qApp->installEventFilter(this);
+}
+
+void Ribbon::hearReader(QObject* receiver, const QEvent& event)
+{
+    const bool isInput = event.type() == QEvent::KeyPress || event.type() == QEvent::MouseButtonPress;
+    if ((!m_isTabKept && !m_pageToCome) || !isInput || !receiver->isWidgetType())
+        return;
+    auto* const widget = static_cast<QWidget*>(receiver);
+    if (isAncestorOf(widget))
+        return;
+    m_isTabKept = false;
+    const bool isWritten =
+        event.type() == QEvent::MouseButtonPress || !static_cast<const QKeyEvent&>(event).text().isEmpty();
+    if (m_pageToCome && isWritten && takesText(*widget))
+        m_tabs->setCurrentIndex(tabOf(std::exchange(m_pageToCome, nullptr)));
+    if (!m_pageToCome)
+        qApp->removeEventFilter(this);
+}
+
 /// The page that a folded ribbon shows gets the clicks on the tabs, and the second half of the one that opened it.
 bool Ribbon::eventFilter(QObject* object, QEvent* event)
 {
+    hearReader(object, *event);
+    if (object != m_pages)
+        return false;
     const bool isPress = event->type() == QEvent::MouseButtonPress;
     if (!m_isFolded || (!isPress && event->type() != QEvent::MouseButtonDblClick))
         return QWidget::eventFilter(object, event);

@@ -149,6 +149,9 @@ public:
     RibbonPage* addContextTab(const QString& title, const QColor& color);
     /// Shown, it becomes the current one; hidden, it gives way to the tab that was there before.
     void showContextTab(RibbonPage* page, bool visible);
+    /// What a window that closes leads back to takes no tab's place under the reader's hand: not before he writes
+    /// there.
+    void keepTab();
 
     /// Small buttons that always show. Users add and remove theirs by a right click on any button; the ribbon's own
     /// actions are in that menu, too.
@@ -170,7 +173,9 @@ private:
     friend class KeyTips;
 
     void fitField();
+    void fitTabs();
     void openPage();
+    void hearReader(QObject* receiver, const QEvent& event);
     /// The number of tabs where it has none.
     int tabOf(const RibbonPage* page) const;
     void insertTab(RibbonPage* page);
@@ -185,6 +190,8 @@ private:
     int m_leastFieldWidth = 0;
     int m_fieldWidth = 0;
     RibbonPage* m_pageBefore = nullptr; ///< those of the context tabs
+    RibbonPage* m_pageToCome = nullptr; ///< once the reader writes
+    bool m_isTabKept = false;           ///< until he does something
     QList<QAction*> m_quickAccess;
     bool m_isFolded = false;
     QElapsedTimer m_sinceClick; ///< on a tab

@@ -45,6 +45,15 @@ bool Dock::event(QEvent* event)
         if (isFloating()) // nobody takes a pane out by clicking twice on its name
             emit toggled();
         return true;
+    case QEvent::MouseButtonPress:
+        m_pressed = static_cast<QMouseEvent*>(event)->position();
+        break;
+    case QEvent::MouseMove: {
+        constexpr int pull = 40; // less is a click of a hand that trembles
+        if (!isFloating() && (static_cast<QMouseEvent*>(event)->position() - m_pressed).manhattanLength() < pull)
+            return true;
+        break;
+    }
     case QEvent::Move:
         if (isFloating() && QGuiApplication::mouseButtons() & Qt::LeftButton) {
             m_isDragged = m_wasMoved = true;

@@ -35,6 +35,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
+    QPointF m_pressed; ///< where the mouse has taken hold of it
     bool m_isDragged = false;
     bool m_wasMoved = false;
 };

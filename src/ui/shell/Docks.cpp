@@ -151,19 +151,33 @@ void lm::fitDocks(QMainWindow& window)
     window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
 }
 
-QRect lm::placeBesideTexts(const MainWindow& window)
+/// The corner in which the least of the others lies.
+static QRect freeCorner(const MainWindow& window, const QScreen& screen)
+{
+    const QRect room = screen.availableGeometry();
+    QRect place = window.floatingPlace();
+    place.setSize(place.size().boundedTo(room.size()));
+    std::vector<QRect> corners;
+    for (const int top : {room.top(), room.bottom() + 1 - place.height()})
+        for (const int left : {room.left(), room.right() + 1 - place.width()})
+            corners.push_back(onScreen({QPoint(left, top), place.size()}));
+    return std::ranges::min(corners, {}, [&window](const QRect& corner) {
+        int hidden = 0;
+        for (const QDockWidget* const dock : floatingDocks(window)) {
+            const QRect part = corner.intersected(dock->geometry());
+            hidden += part.width() * part.height();
+        }
+        return hidden;
+    });
+}
+
+QRect lm::placeBesideTexts(const MainWindow& window, const QRect& line)
 {
     constexpr int leastWidth = 320;
     const QRect whole(window.mapToGlobal(QPoint()), window.size());
-    QRect corner = window.floatingPlace();
-    for (const QScreen* const other : QGuiApplication::screens()) {
-        const QRect room = other->availableGeometry();
-        if (room.intersects(whole))
-            continue;
-        corner.setSize(corner.size().boundedTo(room.size()));
-        corner.moveCenter(room.center());
-        return corner;
-    }
+    for (const QScreen* const other : QGuiApplication::screens())
+        if (!other->availableGeometry().intersects(whole))
+            return freeCorner(window, *other);
     // What is read in this window has its notes below it, and panes and contents mostly at its left.
     int text = whole.right();
     for (const CLMDocBase* const document : window.documents().all()) {
@@ -173,10 +187,13 @@ QRect lm::placeBesideTexts(const MainWindow& window)
             text = std::min(text, part->mapToGlobal(QPoint()).x());
     }
     if (text == whole.right()) // nobody reads there
-        return corner;
+        return window.floatingPlace();
     if (const int beside = text - whole.left(); beside >= leastWidth)
         return {whole.left(), whole.center().y(), beside, whole.height() / 2};
-    return {whole.center().x(), window.tabs().mapToGlobal(QPoint()).y(), whole.width() / 2, whole.height() / 3};
+    QRect corner(whole.center().x(), window.tabs().mapToGlobal(QPoint()).y(), whole.width() / 2, whole.height() / 3);
+    if (corner.intersects(line))
+        corner.moveBottom(whole.bottom());
+    return corner;
 }
 
 void lm::gatherFloatingDocks(const QWidget& window)

@@ -75,8 +75,8 @@ void placeDock(QMainWindow& window, QDockWidget& dock, const std::function<void(
 void fitDocks(QMainWindow& window);
 
 /// For a document on its own: on another screen, or beside the texts in the window and their notes. Without room there,
-/// it covers the upper right of the text.
-QRect placeBesideTexts(const MainWindow& window);
+/// it covers the upper right of the text, or the lower one if the reader writes there, in `line`.
+QRect placeBesideTexts(const MainWindow& window, const QRect& line = {});
 /// Those of a screen that has gone: they would lie out of reach, or right on top of each other.
 void gatherFloatingDocks(const QWidget& window);
 

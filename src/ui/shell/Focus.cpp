@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QFocusEvent>
+#include <QInputMethod>
 #include <QScopeGuard>
 #include <QTimer>
 #include <QToolBar>
@@ -108,6 +109,7 @@ QWidget* focusOf(QWidget* part)
 FocusKeeper::FocusKeeper(MainWindow& window)
     : m_window(window)
 {
+    connect(QGuiApplication::inputMethod(), &QInputMethod::cursorRectangleChanged, this, &FocusKeeper::uncover);
     connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, [] {
         if (QApplication::activePopupWidget())
             takeNoticeOfWindow();
@@ -119,8 +121,7 @@ FocusKeeper::FocusKeeper(MainWindow& window)
         else if (m_window.documentOf(focus))
             m_inPane = nullptr;
         m_left = !focus && before ? before->window() : nullptr;
-        if (!m_isClickAwaited)
-            uncover(focus);
+        uncover();
         if (!focus) // what had the keys is hidden, as a pane
             QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
     });
@@ -241,7 +242,7 @@ void FocusKeeper::awaitClick()
             isFromDocument && m_window.hasFocus() && !m_isLeavingRibbon && !QApplication::activePopupWidget();
         follow(isNobodys ? m_window.tabs().GetCurrentTab() : QApplication::focusWidget());
         returnKeys();
-        uncover(QApplication::focusWidget());
+        uncover();
     });
 }
 
@@ -287,26 +288,46 @@ void FocusKeeper::returnKeys()
         m_window.readOn();
 }
 
-/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on. The
-/// others stay where the reader has put them.
-void FocusKeeper::uncover(const QWidget* focus)
+/// Where the reader writes in this window, on the screen.
+QRect FocusKeeper::writtenLine() const
 {
-    if (!focus || focus->window() != &m_window)
-        return;
+    QWidget* const text = QApplication::focusWidget();
+    if (!text || text->window() != &m_window || !m_window.documentOf(text))
+        return {};
+    QInputMethodQueryEvent caret(Qt::ImEnabled | Qt::ImCursorRectangle);
+    QCoreApplication::sendEvent(text, &caret);
+    const QRect place = caret.value(Qt::ImCursorRectangle).toRect();
+    if (!caret.value(Qt::ImEnabled).toBool() || !text->rect().contains(place.topLeft())) // it has been scrolled away
+        return {};
+    return {text->mapToGlobal(place.topLeft()), place.size().expandedTo({1, 1})};
+}
+
+bool FocusKeeper::isInTheWay(const QDockWidget& dock) const
+{
     constexpr int border = 8;
-    const auto covers = [this](const QDockWidget& dock) {
-        const QRect place = dock.geometry();
-        return place.contains(m_window.geometry().center()) &&
-               (dock.isMaximized() || place.adjusted(-border, -border, border, border).contains(m_window.geometry()));
-    };
+    const QRect place = dock.geometry();
+    if (place.adjusted(-border, -border, border, border).intersects(writtenLine()))
+        return !dock.testAttribute(Qt::WA_ShowWithoutActivating); // that goes by itself
+    return place.contains(m_window.geometry().center()) &&
+           (dock.isMaximized() || place.adjusted(-border, -border, border, border).contains(m_window.geometry()));
+}
+
+/// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on. The
+/// others stay where the reader has put them, until he writes below one.
+void FocusKeeper::uncover()
+{
+    const QWidget* const focus = QApplication::focusWidget();
+    if (m_isClickAwaited || !focus || focus->window() != &m_window)
+        return;
     for (QDockWidget* const dock : floatingDocks(m_window)) {
-        if (!covers(*dock))
+        if (!isInTheWay(*dock))
             continue;
-        dock->showNormal();
+        if (dock->isMaximized())
+            dock->showNormal();
         // The system may remember a place on a screen that is gone, and after a start it knows no other than this one.
-        QTimer::singleShot(placingTime, dock, [this, dock, covers] {
-            if (covers(*dock))
-                dock->setGeometry(placeBesideTexts(m_window));
+        QTimer::singleShot(placingTime, dock, [this, dock] {
+            if (isInTheWay(*dock))
+                dock->setGeometry(placeBesideTexts(m_window, writtenLine()));
             gatherFloatingDocks(m_window);
         });
     }
@@ -314,7 +335,7 @@ void FocusKeeper::uncover(const QWidget* focus)
 
 void FocusKeeper::takeScreens()
 {
-    uncover(QApplication::focusWidget());
+    uncover();
     gatherFloatingDocks(m_window);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDockWidget>
 #include <QObject>
 #include <QPointer>
 #include <QWidget>
@@ -77,8 +78,10 @@ private:
     void awaitClick();
     void endDialog();
     void returnKeys();
-    /// While the reader works in the main window, a maximised one doesn't lie over it.
-    void uncover(const QWidget* focus);
+    QRect writtenLine() const;
+    bool isInTheWay(const QDockWidget& dock) const;
+    /// While the reader works in the main window, no other lies over it whole, nor over the line that he writes.
+    void uncover();
 
     MainWindow& m_window;
     bool m_isClickAwaited = false;

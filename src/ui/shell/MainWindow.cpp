@@ -446,13 +446,15 @@ void MainWindow::floatView(CLMDocBase* document)
     dock->belongsToTabs = wasTab || dock->belongsToTabs;
     if (CLMSettings::Instance()->m_detachedfloatonly)
         dock->setAllowedAreas(Qt::NoDockWidgetArea);
-    const auto isFloating = [](const auto& view) { return view.second->isFloating(); };
-    const int others = int(std::ranges::count_if(m_viewDocks, isFloating)) % mostSteps;
     dock->setFloating(true);
     const auto isHere = [this](const CLMDocBase* other) { return other->GetMainView()->window() == this; };
     const bool isRead = std::ranges::any_of(m_documents.all(), isHere);
+    QRect room = isRead ? place : placeBesideTexts(*this);
+    const auto isThere = [dock, middle = room.center()](const auto& view) {
+        return view.second != dock && view.second->isFloating() && view.second->geometry().contains(middle);
+    };
     // The titles of the others can be seen. Only at the lower end of the screen it is less high.
-    QRect room = (isRead ? place : placeBesideTexts(*this)).translated(0, others * floatingStep);
+    room.translate(0, int(std::ranges::count_if(m_viewDocks, isThere)) % mostSteps * floatingStep);
     const int hidden = room.bottom() - onScreen(room).bottom();
     room.setHeight(std::clamp(room.height() - hidden, room.height() / 2, room.height()));
     dock->setGeometry(onScreen(room));

@@ -7,6 +7,7 @@
 #include "shell/MainWindow.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QShortcut>
@@ -47,6 +48,10 @@ std::vector<QWidget*> partsOf(const MainWindow& window)
         if (!tabs || tabs->count()) // without documents there is nothing to do in the middle
             parts.push_back(tabs ? tabs->currentWidget() : widget);
     }
+    // Such as a workbook, beside which one reads.
+    for (QDialog* const dialog : window.findChildren<QDialog*>(Qt::FindDirectChildrenOnly))
+        if (dialog->isVisible() && !dialog->isModal())
+            parts.push_back(dialog);
     const auto placeOf = [](const QWidget* widget) {
         const QPoint place = widget->mapToGlobal(QPoint());
         return std::pair(place.x(), place.y());

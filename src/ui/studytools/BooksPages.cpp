@@ -93,6 +93,7 @@ void ShownBooksPage::addList(const QString& heading, const QString& explanation,
                              LMBookSelect::BookList LMBookSelect::CLMBookSettings::*list)
 {
     auto* const books = new CLMCheckListBox;
+    books->SetCheckedByBoxOnly(); // among hundreds one clicks into the list, and types a name
     listBooks(*books, CLMSettings::Instance()->m_booksettings.*list, library());
     if (!books->count()) {
         delete books;

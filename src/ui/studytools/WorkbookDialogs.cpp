@@ -40,7 +40,10 @@ namespace
 void moveToCorner(QDialog& dialog, const QWidget& window)
 {
     dialog.resize(dialog.sizeHint()); // adjustSize() keeps a third of the screen free, whatever that cuts
-    const QPoint corner = window.mapToGlobal(window.rect().bottomLeft());
+    QPoint corner = window.mapToGlobal(window.rect().bottomLeft());
+    for (const QScreen* const other : QGuiApplication::screens())
+        if (!other->geometry().intersects(window.frameGeometry())) // there it covers nothing
+            corner = other->availableGeometry().bottomLeft();
     constexpr int frame = 3 * look::margin;
     dialog.move(corner.x(), corner.y() - dialog.height() - frame);
 }

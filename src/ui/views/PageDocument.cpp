@@ -93,10 +93,14 @@ void PageDocument::AddPageCommands()
                    GetPage()->SelectAll();
                    RefreshCommands();
                }});
+    // The note in which the reader writes is a page of its own.
+    const auto getTitle = [this] {
+        return GetPage() == m_page ? GetPaperTitle() : tr("Annotation on %1").arg(GetPaperTitle());
+    };
     AddCommand(printCommand,
-               {.run = [this] { GetPage()->Print(GetPaperTitle(), GetPaperSource()); }, .isEnabled = hasText});
+               {.run = [=, this] { GetPage()->Print(getTitle(), GetPaperSource()); }, .isEnabled = hasText});
     AddCommand(printPreviewCommand,
-               {.run = [this] { GetPage()->PrintPreview(GetPaperTitle(), GetPaperSource()); }, .isEnabled = hasText});
+               {.run = [=, this] { GetPage()->PrintPreview(getTitle(), GetPaperSource()); }, .isEnabled = hasText});
     AddCommand(openLinkCommand, {.run = [this] { ShellOpen(GetPage()->GetHitInfo().m_link); },
                                  .isEnabled = [this] { return isOutsideAddress(GetPage()->GetHitInfo().m_link); }});
 }

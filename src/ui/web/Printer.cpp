@@ -179,6 +179,7 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title)
     constexpr int longestName = 80; // a file's name has room for 255 bytes, and some letters take three
     printer->setDocName(QString(title).replace(noName, QStringLiteral(" ")).simplified().left(longestName));
     QPrintDialog dialog(printer.get(), QApplication::activeWindow());
+    dialog.setWindowTitle(QObject::tr("Print %1").arg(title)); // with a note and a text in sight, it may be either
     // It quotes what it refuses, however long that is.
     for (QLineEdit* const field : dialog.findChildren<QLineEdit*>())
         field->setMaxLength(longestPath);

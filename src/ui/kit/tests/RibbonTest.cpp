@@ -462,6 +462,36 @@ private slots:
         QCOMPARE(tabs->currentIndex(), before);
     }
 
+    void contextTabOfWhatAWindowLeadsBackToWaitsForTheWriter()
+    {
+        RibbonPage* const edit = m_ribbon->addContextTab(QStringLiteral("Edit"), Qt::red);
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        QLineEdit note(m_window.get());
+        note.show();
+        tabs->setCurrentIndex(1);
+        m_ribbon->keepTab();
+        m_ribbon->showContextTab(edit, true);
+        QCOMPARE(tabs->count(), 3);
+        QCOMPARE(tabs->currentIndex(), 1);
+        QTest::keyClick(&note, Qt::Key_A);
+        QCOMPARE(tabs->currentIndex(), 2);
+    }
+
+    void contextTabLeavesTheFirstTabsWhereTheyAre()
+    {
+        for (const char* const title : {"Library", "Bibles", "Dictionaries", "Search", "Annotations"})
+            m_ribbon->addTab(QString(title));
+        RibbonPage* const edit = m_ribbon->addContextTab(QStringLiteral("Edit"), Qt::red);
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        m_window->resize(600, 300);
+        QCoreApplication::processEvents();
+        const QRect before = tabs->tabRect(1);
+        m_ribbon->showContextTab(edit, true);
+        QCoreApplication::processEvents();
+        QCOMPARE(tabs->tabRect(1), before);
+        QCOMPARE_LE(tabs->tabRect(7).right(), tabs->width());
+    }
+
     void tabsStayInReachWhereTheyDontFit()
     {
         for (const QString& title :

@@ -3,10 +3,13 @@
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
 #include "kit/ScreenReader.h"
+#include "kit/TypedAhead.h"
+#include "kit/WritersClicks.h"
 #include "libraryui/contents/TOCTree.h"
 #include "locations/BookLocation.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 
 #include <QVBoxLayout>
@@ -28,9 +31,11 @@ ContentsPane::ContentsPane(LM::CLMGlobalObjects& services, CLMBookPtr (CLMBookCa
     connect(m_tree, &CLMTOCTree::sectionSelected, this, &ContentsPane::OnTreeSelChanged);
     // The keys stay here, so the text itself isn't heard.
     connect(m_tree, &QTreeWidget::itemActivated, this, [this](const QTreeWidgetItem* item) {
-        if (m_book)
-            say(tr("%1 is open in %2")
-                    .arg(item->text(0), QString::fromStdString(m_book->GetInformation()->GetTitle())));
+        if (!m_book)
+            return;
+        if (TypedAhead::isByKeys())
+            Show(std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), CLMTOCTree::KeyOf(item)));
+        say(tr("%1 is open in %2").arg(item->text(0), QString::fromStdString(m_book->GetInformation()->GetTitle())));
     });
     if (services.m_events)
         connect(services.m_events.get(), &LMUI::CEventsManager::libraryChanged, this, &ContentsPane::FindBook);
@@ -52,10 +57,28 @@ void ContentsPane::addBar(QWidget* bar)
     m_layout->insertWidget(0, bar);
 }
 
+/// Whoever looks something up for what he writes keeps that in sight, and comes back to it by Escape.
+static bool isTextInFront()
+{
+    const CLMDocBase* const active = GetActiveDocument();
+    QWidget* const text = active ? active->GetMainView()->focusWidget() : nullptr;
+    return text && takesText(*text);
+}
+
 void ContentsPane::OnTreeSelChanged(std::int32_t section)
 {
-    const bool hasKeys = m_tree->hasFocus();
     const auto place = std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section);
+    const CLMDocBase* const window = FindOpenBookDocument(place->GetBookId());
+    const bool isWalking = m_tree->hasFocus() && TypedAhead::isByKeys();
+    if (isWalking && isTextInFront() && !(window && isInSight(*window->GetMainView())))
+        m_services.m_syncObject->SyncLocation(place, nullptr); // Return brings it forward
+    else
+        Show(place);
+}
+
+void ContentsPane::Show(const std::shared_ptr<CLMBookLocation>& place)
+{
+    const bool hasKeys = m_tree->hasFocus();
     if (CLMDocBase* const window = FindOpenBookDocument(place->GetBookId())) // also one in which he was writing
         window->OnSync(place, true);
     GoToPlace(place);

@@ -5,6 +5,7 @@
 #include <QWidget>
 
 class CLMBookCache;
+class CLMBookLocation;
 class CLMTOCTree;
 class QVBoxLayout;
 namespace LM
@@ -33,6 +34,7 @@ protected:
 
 private:
     void OnTreeSelChanged(std::int32_t section);
+    void Show(const std::shared_ptr<CLMBookLocation>& place);
 
     LM::CLMGlobalObjects& m_services;
     CLMBookPtr (CLMBookCache::*const m_find)();

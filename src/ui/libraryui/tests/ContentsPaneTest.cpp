@@ -13,6 +13,7 @@
 #include "shell/tests/SharedServices.h"
 
 #include <QAbstractButton>
+#include <QLineEdit>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -118,6 +119,27 @@ private slots:
         pane.findChild<CLMTOCTree*>()->chooseItem(itemOf(pane, "Cain"));
         QCOMPARE(m_window->documents().active()->GetBookId(), topics);
         QCOMPARE(dynamic_cast<BookDoc*>(m_window->documents().active())->section, 3001);
+    }
+
+    void theTextThatOneWritesStaysInFrontUntilATopicIsChosen()
+    {
+        auto* const pane = new CLMTopicTree(LM::services());
+        m_window->addPane({.id = 1, .title = "Topics", .create = [=] { return pane; }});
+        m_window->showPane(1);
+        const CLMDocBase* const written = OpenBookById(bible);
+        QLineEdit text(written->GetMainView());
+        text.show();
+        m_window->show();
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+        text.setFocus();
+        CLMTOCTree* const tree = pane->findChild<CLMTOCTree*>();
+        tree->setFocus();
+        QTest::keyClick(m_window->windowHandle(), Qt::Key_Down);
+        QVERIFY(tree->currentItem());
+        QCOMPARE(m_window->documents().active(), written);
+        QTest::keyClick(m_window->windowHandle(), Qt::Key_Return);
+        QCOMPARE(m_window->documents().active()->GetBookId(), topics);
+        QVERIFY(tree->hasFocus());
     }
 
     void aTypedTopicIsFoundUnderItsLetter()

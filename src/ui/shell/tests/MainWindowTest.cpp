@@ -17,6 +17,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -204,6 +205,17 @@ private slots:
         }
         QTest::keyClick(&program, Qt::Key_F6, Qt::ShiftModifier);
         QCOMPARE(QApplication::focusWidget(), parts[2]);
+
+        QDialog workbook(&program);
+        QLineEdit answer(&workbook);
+        workbook.move(0, 500);
+        workbook.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&workbook));
+        program.activateWindow();
+        QTRY_VERIFY(program.isActiveWindow());
+        lm::giveKeys(*first);
+        QTest::keyClick(&program, Qt::Key_F6);
+        QTRY_COMPARE(QApplication::focusWidget(), &answer);
     }
 
     void keysGoToAPaneWhenNoWindowIsLeft()
@@ -525,6 +537,34 @@ private slots:
         QCOMPARE(window->geometry(), place);
     }
 
+    void aWindowOfItsOwnGoesAsideWhereOneWrites()
+    {
+        Program program;
+        PassageDoc* const written = program.open();
+        QPlainTextEdit text(written->page());
+        text.setGeometry(written->page()->rect());
+        text.show();
+        PassageDoc* const detached = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        QWidget* const window = detached->page()->window();
+        const QRect place = QRect(text.mapToGlobal(QPoint()), text.size()).adjusted(150, 0, 0, -200);
+        window->setGeometry(place);
+        const auto isWrittenBelow = [&] {
+            return window->geometry().contains(text.mapToGlobal(text.cursorRect().topLeft()));
+        };
+        program.activateWindow();
+        lm::giveKeys(text);
+        QTRY_COMPARE(QApplication::focusWidget(), &text);
+        QTest::keyClicks(&text, "Short.");
+        QTest::qWait(500);
+        QCOMPARE(window->geometry(), place);
+        QTest::keyClicks(&text, QString(50, 'a'));
+        QVERIFY(isWrittenBelow());
+        QTRY_VERIFY(!isWrittenBelow());
+    }
+
     void manyWindowsOfTheirOwnAreAllLargeEnough()
     {
         Program program;
@@ -547,6 +587,22 @@ private slots:
         program.showPane(1);
         QTest::mouseDClick(program.pane(1), Qt::LeftButton, {}, {20, 5});
         QVERIFY(!program.pane(1)->isFloating());
+    }
+
+    void aTremblingHandLeavesAPaneInItsPlace()
+    {
+        Program program;
+        program.addPane({.id = 1, .title = "Library", .create = [] { return new QWidget; }});
+        program.showPane(1);
+        QDockWidget* const pane = program.pane(1);
+        const QPoint title(20, 5);
+        for (const QPoint step : {QPoint(12, 4), QPoint(100, 100)}) {
+            QTest::mousePress(pane, Qt::LeftButton, {}, title);
+            QTest::mouseMove(pane, title + step / 2);
+            QTest::mouseMove(pane, title + step);
+            QCOMPARE(pane->isFloating(), step.x() == 100);
+            QTest::mouseRelease(pane, Qt::LeftButton, {}, title + step);
+        }
     }
 
     void returnPressesTheButtonsOfPanes()
