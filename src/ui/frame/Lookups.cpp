@@ -14,7 +14,7 @@ namespace lm
 namespace
 {
 
-const CLMHtmlView* findPage(const MainWindow& window)
+CLMHtmlView* findPage(const MainWindow& window)
 {
     const auto* const document = dynamic_cast<const PageDocument*>(window.documents().active());
     return document ? document->GetPage() : nullptr;
@@ -26,10 +26,22 @@ QString selection(const MainWindow& window)
     return page ? page->GetHitInfo().m_selectedText.trimmed() : QString();
 }
 
+/// The engine knows it before the page tells what is selected: for keys that follow at once.
+bool hasSelection(const MainWindow& window)
+{
+    const CLMHtmlView* const page = findPage(window);
+    return page && (page->hasSelection() || !selection(window).isEmpty());
+}
+
 void defineSelection(MainWindow& window)
 {
-    const QString word = findPage(window)->GetHitInfo().GetDictionaryForm(selection(window));
-    window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
+    CLMHtmlView* const page = findPage(window);
+    page->AfterKeys([&window, page] {
+        const CLMHtmlHitInfo& hit = page->GetHitInfo();
+        const QString word = hit.GetDictionaryForm(hit.m_selectedText.trimmed());
+        if (!word.isEmpty())
+            window.ShowQuickDefine(QCursor::pos(), MakeQuickDefineUrl(word.toStdString()));
+    });
 }
 
 } // namespace
@@ -45,7 +57,7 @@ void addLookups(MainWindow& window)
         pronounceSelectionCommand, icon("pronounce"), MainWindow::tr("Pronounce Selection"),
         {[&window] { Pronounce(selection(window)); }, [&window] { return CanPronounce(selection(window)); }});
     window.commands().add(defineSelectionCommand, icon("define"), MainWindow::tr("Quick Define"),
-                          {[&window] { defineSelection(window); }, [&window] { return !selection(window).isEmpty(); }});
+                          {[&window] { defineSelection(window); }, [&window] { return hasSelection(window); }});
     enterWebLookups(window);
 }
 

@@ -85,15 +85,19 @@ void CLMBookDoc::AddMarkCommands()
         const QString colour = GetHighlightColorName(CLMSettings::Instance()->m_highlightColor);
         if (!HasSelection())
             return say(tr("%1, for the next highlight").arg(colour));
-        m_view->CallPageScript("HighlightSelection", {}, [colour](const QVariant& isStored) {
-            if (isStored.toBool())
-                say(tr("highlighted in %1").arg(colour));
+        m_view->AfterKeys([this, colour] {
+            m_view->CallPageScript("HighlightSelection", {}, [colour](const QVariant& isStored) {
+                if (isStored.toBool())
+                    say(tr("highlighted in %1").arg(colour));
+            });
         });
     };
     const auto deleteHighlight = [this] {
-        m_view->CallPageScript("UnhighlightSelection", {}, [](const QVariant& isStored) {
-            if (isStored.toBool())
-                say(tr("highlight deleted"));
+        m_view->AfterKeys([this] {
+            m_view->CallPageScript("UnhighlightSelection", {}, [](const QVariant& isStored) {
+                if (isStored.toBool())
+                    say(tr("highlight deleted"));
+            });
         });
     };
     AddCommand(highlightCommand, {.run = highlight, .isEnabled = [this] { return HasSelection(); }});
@@ -110,17 +114,18 @@ void CLMBookDoc::AddMarkCommands()
              .isChecked = [chosen = color.color] { return CLMSettings::Instance()->m_highlightColor == chosen; }});
 
     const auto isOverBookmark = [this] { return m_view->GetHitInfo().m_bOverBookmark; };
-    AddCommand(addBookmarkCommand, {[this] {
-                   // What is typed behind its key is the name, though the page opens the dialog when it has time.
-                   constexpr int longestWait = 3'000; // in milliseconds
-                   if (TypedAhead::isByKeys())
-                       TypedAhead::hold(true, longestWait);
-                   const auto handOn = [](const QVariant&) { TypedAhead::hold(false); }; // there may be no dialog
-                   if (!m_view->HasClicked())
-                       return m_view->CallPageScript("sidebarclicked", {}, handOn);
-                   const std::string verse = GetBook()->GetStructure()->GetAnchor(m_view->GetClickedSection());
-                   m_view->CallPageScript("bookmarkClickedVerse", {QString::fromStdString(verse)}, handOn);
-               }});
+    const auto addBookmark = [this] {
+        // What is typed behind its key is the name, though the page opens the dialog when it has time.
+        constexpr int longestWait = 3'000; // in milliseconds
+        if (TypedAhead::isByKeys())
+            TypedAhead::hold(true, longestWait);
+        const auto handOn = [](const QVariant&) { TypedAhead::hold(false); }; // there may be no dialog
+        if (!m_view->HasClicked())
+            return m_view->CallPageScript("sidebarclicked", {}, handOn);
+        const std::string verse = GetBook()->GetStructure()->GetAnchor(m_view->GetClickedSection());
+        m_view->CallPageScript("bookmarkClickedVerse", {QString::fromStdString(verse)}, handOn);
+    };
+    AddCommand(addBookmarkCommand, {[this, addBookmark] { m_view->AfterKeys(addBookmark); }});
     AddCommand(editBookmarkCommand, {.run = [this] { m_view->EditBookmark(m_view->GetHitInfo().m_bookmarkId); },
                                      .isEnabled = isOverBookmark});
     AddCommand(removeBookmarkCommand, {.run = [this] { m_view->DeleteBookmark(m_view->GetHitInfo().m_bookmarkId); },

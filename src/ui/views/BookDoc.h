@@ -81,6 +81,7 @@ private:
     void ShowNotes(bool isShown);
     void WriteNote();
     void WriteNoteAbout(std::int32_t section);
+    void BeginClickedNote();
     CLMHtmlView* GetPage() const override;
     void ShowSideBySide();
     void ShowVerseMenu(std::int32_t key);

@@ -204,8 +204,7 @@ void BookWindow::MakeNotes()
         if (!isAncestorOf(focus) || std::exchange(m_isWriting, m_notes->isAncestorOf(focus)) == m_isWriting)
             return;
         placeNote();
-        if (!m_isWriting)
-            emit writingEnded();
+        m_isWriting ? emit writingBegun() : emit writingEnded();
     });
     placeNote();
     emit notesMade();

@@ -54,6 +54,8 @@ signals:
     void notesMade();
     /// The reader has dragged them away.
     void notesLeft();
+    /// He has come to them, from the text or from elsewhere.
+    void writingBegun();
     /// He doesn't write any more, but reads here.
     void writingEnded();
     void offeredPlaceWanted();

@@ -333,6 +333,8 @@ void HtmlEditor::FillMenu(QMenu& menu) const
 /// Whoever writes means his text by the key that saves. Elsewhere it searches.
 bool HtmlEditor::eventFilter(QObject* object, QEvent* event)
 {
+    if (event->type() == QEvent::MouseButtonPress)
+        m_stepLeft.reset();
     const bool isSaveKey =
         event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save);
     if (!isSaveKey || !IsEditable())
@@ -358,6 +360,10 @@ void HtmlEditor::followFocus(QWidget* now)
     MainWindow* const window = MainWindow::get();
     const CLMDocBase* const document = window ? window->documents().active() : nullptr;
     const bool isElsewhere = document && document->GetMainView()->isAncestorOf(now) && !isAncestorOf(now);
+    if (isElsewhere && !document->GetMainView()->isAncestorOf(this))
+        m_stepLeft = m_editing->GetStep();
+    else if (isElsewhere && !isInText)
+        m_stepLeft.reset();
     const bool isWriting = isInText || (m_isWriting && !isElsewhere);
     if (std::exchange(m_isWriting, isWriting) != isWriting && window)
         window->commands().refresh();

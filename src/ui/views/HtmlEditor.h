@@ -9,6 +9,8 @@
 #include <QPointer>
 #include <QToolBar>
 
+#include <optional>
+
 class CLMDocBase;
 class CLMHtmlView;
 class QMenu;
@@ -42,6 +44,9 @@ public:
     bool HasKeys() const { return m_isInText && IsEditable(); }
     /// Whether the reader is in the text, or was before he went to the ribbon.
     bool IsWriting() const { return m_isWriting && IsEditable(); }
+    /// Whether he has done nothing there since he came back from another window, and may not know where he is. Asked
+    /// again, he does.
+    bool IsJustBack() { return std::exchange(m_stepLeft, {}) == m_editing->GetStep(); }
 
     /// Stores what has changed. The editor does it by itself whenever the reader leaves the text, or another one takes
     /// its place. False when that failed.
@@ -98,6 +103,7 @@ private:
     bool m_isInText = false; ///< the keys are there
     QElapsedTimer m_sinceLeft;
     bool m_isWriting = false;
+    std::optional<quint64> m_stepLeft; ///< when he went to another window
     CLMBookPtr m_book;
     std::string m_numbering;
     CommandMap m_commands;

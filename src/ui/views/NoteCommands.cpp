@@ -2,7 +2,6 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
-#include "kit/TypedAhead.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
@@ -21,12 +20,8 @@ void CLMBookDoc::AddNoteCommands()
             return WriteNoteAbout(m_view->GetClickedSection());
         WriteNote();
     };
-    // Behind quick arrows it means the verse to which they lead.
-    const auto writeNote = [this, write] {
-        if (GetPage() != m_view || !TypedAhead::isByKeys())
-            return write();
-        m_view->AfterKeys(write);
-    };
+    // Behind quick arrows and clicks it means the verse to which they lead.
+    const auto writeNote = [this, write] { GetPage() == m_view ? m_view->AfterKeys(write) : write(); };
     AddCommand(addNoteCommand, {writeNote});
     AddCommand(noteBarCommand, {.run =
                                     [this, writeNote] {
@@ -88,6 +83,7 @@ void CLMBookDoc::FollowNotes()
             readOn();
     });
     connect(m_window, &BookWindow::writingEnded, notes, readOn);
+    connect(m_window, &BookWindow::writingBegun, notes, [this] { m_view->AfterKeys([this] { BeginClickedNote(); }); });
     notes->SetClosable([this] { ShowNotes(false); });
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
         const std::int32_t section = m_view->GetSection();
@@ -116,6 +112,16 @@ void CLMBookDoc::ShowNotes(bool isShown)
     RefreshCommands();
 }
 
+/// Where he has clicked before he came to an empty note, he means that verse.
+void CLMBookDoc::BeginClickedNote()
+{
+    const CLMHtmlEditorPane* const notes = m_window->notes();
+    const std::int32_t clicked = m_view->GetClickedSection();
+    if (clicked != m_view->GetSection() && notes->GetLocation() && !notes->IsBegun() &&
+        !services().m_annotations->GetSectionNotesAt(*notes->GetLocation()))
+        m_view->GoToSection(clicked);
+}
+
 /// The pane may still have the note that he has begun, on a verse that is out of sight.
 void CLMBookDoc::WriteNoteAbout(std::int32_t section)
 {
@@ -129,8 +135,9 @@ void CLMBookDoc::WriteNoteAbout(std::int32_t section)
 /// The reader presses a key, writes, and presses it again to read on.
 void CLMBookDoc::WriteNote()
 {
-    // Out of a pane he comes to write, also when he did so before he went there.
-    const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane();
+    // Out of a pane or another window he comes to write, also when he did so before he went there.
+    const bool isJustBack = m_window->notes() && m_window->notes()->GetEditor()->IsJustBack();
+    const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane() && !isJustBack;
     ShowNotes(true);
     // His first letters may come before the page of the book is there.
     m_window->MakeNotes();

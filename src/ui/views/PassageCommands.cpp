@@ -17,7 +17,7 @@ using Purpose = PassageDialog::Purpose;
 
 /// Whole verses out of a Bible, else the text itself: what a commentary says of a chapter would come with every verse,
 /// and a word of a heading with the whole chapter.
-void takeWhatIsSelected(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
+void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
 {
     const auto information = view.GetBook()->GetInformation();
     const BookId book = information->GetBookId();
@@ -30,12 +30,6 @@ void takeWhatIsSelected(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
         view.AskPageScript("GetSelectedHtml", {}, [take, book](const QVariant& html) {
             take(BuildSelectionPassageHtml(html.toString().toStdString(), book));
         });
-}
-
-/// Who selects in haste hasn't given the page the time to tell it.
-void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
-{
-    view.AskPageScript("reportHit", {}, [&view, take](const QVariant&) { takeWhatIsSelected(view, take); });
 }
 
 /// The reader may change the proposed passage into any others.
@@ -82,12 +76,16 @@ void CLMBookDoc::AddPassageCommands()
 {
     const auto hasSelection = [this] { return HasSelection(); };
     connect(m_view, &CLMView::selectionChanged, this, &CLMBookDoc::RefreshCommands);
-    AddCommand(enhancedCopyCommand, {.run = [this] { takeSelection(*m_view, copyPage); }, .isEnabled = hasSelection});
-    AddCommand(enhancedPrintCommand, {.run = [this] { takeSelection(*m_view, printPage); }, .isEnabled = hasSelection});
+    const auto addTaking = [&](int command, bool (*take)(const CLMMemBufPtr& page)) {
+        AddCommand(command, {.run = [this, take] { m_view->AfterKeys([this, take] { takeSelection(*m_view, take); }); },
+                             .isEnabled = hasSelection});
+    };
+    addTaking(enhancedCopyCommand, copyPage);
+    addTaking(enhancedPrintCommand, printPage);
 
     const auto addChoice = [this](int command, Purpose purpose, std::function<bool()> isEnabled) {
-        AddCommand(command, {.run = [this, purpose] { takePassages(*m_view, purpose, currentVerses(*m_view)); },
-                             .isEnabled = std::move(isEnabled)});
+        const auto choose = [this, purpose] { takePassages(*m_view, purpose, currentVerses(*m_view)); };
+        AddCommand(command, {.run = [this, choose] { m_view->AfterKeys(choose); }, .isEnabled = std::move(isEnabled)});
     };
     addChoice(copyPassageCommand, Purpose::copy, [this] { return GetBook() && GetBookType() == ebcBibles; });
     addChoice(sendPassageCommand, Purpose::send, [this] { return GetBook() != nullptr; });

@@ -67,6 +67,8 @@ public:
     bool Store() { return m_shown->Store(); }
     /// Whether the reader has written anything since the text is shown here.
     bool IsBegun() const { return m_isBegun; }
+    /// Grows with each key and command of his, also with those that only lead elsewhere in the text.
+    quint64 GetStep() const { return m_typed; }
     /// Why it couldn't be stored last.
     const QString& GetProblem() const { return m_shown->GetProblem(); }
 

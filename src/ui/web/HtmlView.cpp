@@ -389,13 +389,15 @@ void CLMHtmlView::SelectAll()
 /// The engine's own command leaves the clipboard as it was on some systems.
 void CLMHtmlView::CopySelection()
 {
-    CallPageScript("getSelectionToCopy", {}, [view = QPointer(this)](const QVariant& answer) {
-        if (const QVariantList forms = answer.toList(); forms.size() == 2) {
-            lm::copyToClipboard(forms[0].toString(), forms[1].toString());
-            lm::say(tr("copied"));
-        } else if (view) { // what is being written, the page hands over itself
-            view->triggerPageAction(QWebEnginePage::Copy);
-        }
+    AfterKeys([this] {
+        CallPageScript("getSelectionToCopy", {}, [this](const QVariant& answer) {
+            if (const QVariantList forms = answer.toList(); forms.size() == 2) {
+                lm::copyToClipboard(forms[0].toString(), forms[1].toString());
+                lm::say(tr("copied"));
+            } else { // what is being written, the page hands over itself
+                triggerPageAction(QWebEnginePage::Copy);
+            }
+        });
     });
 }
 
@@ -429,25 +431,36 @@ void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
 void CLMHtmlView::AfterKeys(const std::function<void()>& act)
 {
     constexpr int longestWait = 4'000; // in milliseconds, when the page doesn't answer; keys are held a little longer
+    constexpr int partsOfDoubleClick = 4;
     const auto isDone = std::make_shared<bool>(false);
-    const auto go = [act, life = std::weak_ptr(m_life), isDone](const QVariant&) {
+    const auto go = [act, life = std::weak_ptr(m_life), isDone] {
         if (std::exchange(*isDone, true))
             return;
+        lm::TypedAhead::hold(false); // it may open a window that waits for them
         if (!life.expired())
             act();
-        lm::TypedAhead::hold(false);
     };
+    const auto goLater = [go](const QVariant&) { QTimer::singleShot(0, qApp, go); }; // the page waits until then
     lm::TypedAhead::hold(true);
-    QTimer::singleShot(longestWait, qApp, [go] { go({}); });
-    whenLoaded([this, go, isDone] {
+    QTimer::singleShot(longestWait, qApp, go);
+    const auto ask = [this, goLater, isDone] {
         if (*isDone)
             return;
         lm::TypedAhead::hold(true);
-        // Keys and scripts go to a page by different ways.
-        page()->runJavaScript("0", [this, go, life = std::weak_ptr(m_life)](const QVariant&) {
-            life.expired() ? go({}) : page()->runJavaScript("0", go);
-        });
-    });
+        askForHit(partsOfDoubleClick, goLater);
+    };
+    // A page of the web may never be there as a whole.
+    m_target.starts_with("lm:") ? whenLoaded(ask) : ask();
+}
+
+/// Keys and clicks go to a page by other ways than scripts, and each part of a click only when the page has answered
+/// the one before. So it is asked as often.
+void CLMHtmlView::askForHit(int times, const Answer& answer)
+{
+    page()->runJavaScript(times > 0 ? "0" : "window.reportHit?.()",
+                          [=, this, life = std::weak_ptr(m_life)](const QVariant& value) {
+                              times > 0 && !life.expired() ? askForHit(times - 1, answer) : answer(value);
+                          });
 }
 
 /// Until then the view holds the page before, and what the reader types is for what he has asked for.

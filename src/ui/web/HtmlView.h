@@ -68,7 +68,8 @@ public:
 
     /// Tells readers who don't see the page where they are.
     void DescribePage();
-    /// Acts when the page has done what was pressed before; what is typed by then waits, too.
+    /// Acts when the page has done what was pressed and clicked before, and has told of it. So do commands for what is
+    /// selected, or for the reader's verse. What is typed by then waits, too.
     void AfterKeys(const std::function<void()>& act);
     /// Screen readers read the page that is loading, though the keys are elsewhere.
     void SayNextPage() { m_isAwaited = true; }
@@ -111,6 +112,7 @@ private:
     void offerSelection();
     void forgetOldPages();
     void whenLoaded(const std::function<void()>& act);
+    void askForHit(int times, const Answer& answer);
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
     bool hasKeys() const;
     void sayPlace();

@@ -132,6 +132,7 @@ private slots:
         m_program->commands().run(lm::addNoteCommand);
         askPage(*bible, "external.VerseClicked(getAnchorName(last))");
         m_program->commands().run(lm::addNoteCommand);
+        QTRY_COMPARE(paneOf(*bible)->GetLocation()->GetSection(), bible->GetLocation()->GetSection());
         write(*bible, "Wrath");
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Wrath"), patience);
         QVERIFY(!stored(*place).contains("Wrath"));
@@ -146,14 +147,41 @@ private slots:
                         "clientY: (line.top + line.bottom) / 2 })); }");
         QCOMPARE(bible->GetLocation()->GetSection(), section);
         m_program->commands().run(lm::addNoteCommand);
-        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:18");
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:18");
         // So is the next one, also with this one in sight.
         write(*bible, "Condemned");
         m_program->commands().run(lm::addNoteCommand);
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3:18");
         askPage(*bible, "external.VerseClicked(getAnchorName(last - 2))");
         m_program->commands().run(lm::addNoteCommand);
-        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        // Who clicks into an empty note means the same as by the key, and stays with one that is there.
+        for (const char* const title : {"KJV - Jn 3:17", "KJV - Jn 3:17"}) {
+            FindDocView<CLMView>(bible)->setFocus();
+            askPage(*bible, "external.VerseClicked(getAnchorName(last + 1))");
+            paneOf(*bible)->GetPage()->setFocus();
+            QTRY_COMPARE(bible->GetTitle(), title);
+            write(*bible, "Sent");
+            QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Sent"), patience);
+            QCOMPARE(bible->GetTitle(), title);
+        }
+    }
+
+    void whoComesBackToHisNoteAndWantsToWriteStaysInIt()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        CLMBookDoc* const other = m_program->open(webster);
+        for (const QString& word : {" first", " and last"}) {
+            m_program->documents().activate(other);
+            m_program->documents().activate(bible);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_F4);
+            QTest::keyClicks(QApplication::focusWidget(), word);
+        }
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved first and last", patience);
+        // Now he reads on.
+        m_program->commands().run(lm::addNoteCommand);
+        QVERIFY(FindDocView<CLMView>(bible)->hasFocus());
     }
 
     void whoClicksWhereTheNoteWillStandWritesInIt()

@@ -68,11 +68,13 @@ private slots:
     void fromTheCoverTheFirstVersesAreCopied()
     {
         m_program->open(kingJames);
-        answerDialog([](QDialog& dialog) {
-            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "John 1:1");
+        QString proposed;
+        answerDialog([&proposed](QDialog& dialog) {
+            proposed = dialog.findChild<QLineEdit*>()->text();
             dialog.reject();
         });
         m_program->commands().run(lm::copyPassageCommand);
+        QTRY_COMPARE(proposed, "John 1:1");
     }
 
     void selectedVersesAreCopiedWhole()
@@ -87,11 +89,13 @@ private slots:
                         "                                getSelection().focusNode, getSelection().focusOffset)");
         QTRY_VERIFY(m_program->commands().action(lm::enhancedCopyCommand)->isEnabled());
         QTRY_VERIFY(FindDocView<CLMView>(bible)->HtmlHasTextSelection());
-        answerDialog([](QDialog& dialog) {
-            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "John 3:3-5");
+        QString proposed;
+        answerDialog([&proposed](QDialog& dialog) {
+            proposed = dialog.findChild<QLineEdit*>()->text();
             dialog.reject();
         });
         m_program->commands().run(lm::copyPassageCommand);
+        QTRY_COMPARE(proposed, "John 3:3-5");
 
         QGuiApplication::clipboard()->setText("before");
         m_program->commands().run(lm::enhancedCopyCommand);

@@ -7,6 +7,7 @@
 
 #include <QAbstractEventDispatcher>
 #include <QAccessible>
+#include <QClipboard>
 #include <QDialog>
 #include <QEventLoop>
 #include <QHBoxLayout>
@@ -53,6 +54,7 @@ private slots:
     void aPageIsKnownToScreenReadersUntilItsEnd();
     void menuNamesTheWord();
     void keysWaitForTheMenu();
+    void commandsWaitForTheClicksBeforeThem();
     void keysLeaveAPageAlsoAfterAMenu();
     void fieldsOfADialogAreReplacedByWhatIsTyped();
 
@@ -496,6 +498,38 @@ void HtmlViewTest::keysWaitForTheMenu()
         if (isOpen)
             QVERIFY(menu.wait());
         QCOMPARE(isKeyHeld(), !isOpen);
+    }
+}
+
+/// A busy page gets to the clicks behind the scripts that are called later.
+void HtmlViewTest::commandsWaitForTheClicksBeforeThem()
+{
+    CLMHtmlView view;
+    view.resize(600, 400);
+    view.show();
+    QVERIFY(showPage(view, simplePage("<p style='font-size: 40px; margin: 0'>Grace<br>peace</p>")));
+    const auto choose = [&view](double y) {
+        const auto process = pid_t(view.page()->renderProcessPid());
+        kill(process, SIGSTOP);
+        QTimer::singleShot(300, &view, [process] { kill(process, SIGCONT); });
+        for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease,
+                                        QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
+            const bool isUp = type == QEvent::MouseButtonRelease;
+            QMouseEvent part(type, {40., y}, view.mapToGlobal(QPointF(40, y)), Qt::LeftButton,
+                             isUp ? Qt::NoButton : Qt::LeftButton, {});
+            QCoreApplication::sendEvent(view.focusProxy(), &part);
+        }
+    };
+    for (int i = 0; i < 3; ++i) {
+        choose(30);
+        QGuiApplication::clipboard()->clear();
+        view.CopySelection();
+        QTRY_COMPARE(QGuiApplication::clipboard()->text().trimmed(), "Grace");
+        choose(80);
+        QString selected;
+        view.AfterKeys([&] { selected = view.GetHitInfo().m_selectedText; });
+        QTRY_VERIFY(!selected.isEmpty());
+        QCOMPARE(selected, "peace");
     }
 }
 
