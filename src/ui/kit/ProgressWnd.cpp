@@ -4,6 +4,7 @@
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "kit/Theme.h"
+#include "kit/TypedAhead.h"
 
 #include <QApplication>
 #include <QGridLayout>
@@ -179,8 +180,10 @@ void CProgressWnd::PeekAndPump(bool cancelOnEscape)
         return;
     m_cancelOnEscape = cancelOnEscape;
     qApp->installEventFilter(this);
+    TypedAhead::holdForWork(true);
     QEvent breath(QEvent::User);
     QCoreApplication::sendEvent(this, &breath);
+    TypedAhead::holdForWork(false);
     qApp->removeEventFilter(this);
 }
 

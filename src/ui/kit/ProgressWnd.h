@@ -39,8 +39,8 @@ public:
     int Advance() { return SetPos(m_position + m_step); }
     void SetText(const QString& text);
 
-    /// Lets windows repaint and Cancel work. Other clicks and keys are dropped: they would start things in the middle
-    /// of this one.
+    /// Lets windows repaint and Cancel work. Other clicks are dropped: they would start things in the middle of this
+    /// one. Keys wait for what comes after it.
     void PeekAndPump(bool cancelOnEscape = true);
     bool cancelled() const { return m_cancelled || s_isStopped; }
 

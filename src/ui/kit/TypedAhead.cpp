@@ -21,6 +21,7 @@ namespace
 {
 
 constexpr int sentByProgram = 0x80;
+constexpr int escape = 9; ///< as screens under X count
 /// A window that hasn't the keys by then doesn't get them, in milliseconds.
 constexpr int openingTime = 1'000;
 /// Qt waits a tenth of a second for a screen reader. This program may be busy, too, and then finds the end of that time
@@ -233,6 +234,14 @@ void TypedAhead::hold(bool areHeld, int longest)
     s_keys->handOn();
 }
 
+void TypedAhead::holdForWork(bool isBreathing)
+{
+    if (!s_keys)
+        return;
+    s_keys->m_isBreathing = isBreathing;
+    s_keys->handOn();
+}
+
 void TypedAhead::callForward(QWidget& window)
 {
     window.activateWindow();
@@ -282,8 +291,11 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
         m_closed = key.event;
         m_closer = m_last;
     }
+    const bool isInWork = m_isBreathing && !QApplication::activeModalWidget();
+    if (isInWork && (!isKey(key) || key.detail == escape))
+        return false;
     // What was typed before a click, or before a window ends, belongs where the reader was then.
-    const bool isHeld = isKey(key) ? isWindowOpening() || isClosed(key.event) ||
+    const bool isHeld = isKey(key) ? isInWork || isWindowOpening() || isClosed(key.event) ||
                                          (!isBack && (m_isAtWork || m_coming || !m_held.empty() || isEarly(key)))
                                    : !isBack && areWaiting();
     if (isHeld) {
@@ -313,7 +325,7 @@ void TypedAhead::handOn()
     xcb_connection_t* const system = connectionToSystem();
     const QWindow* const window = QGuiApplication::focusWindow();
     const QWidget* const dialog = QApplication::activeModalWidget();
-    if (m_isAtWork || m_coming || !system || !window || isWindowOpening() ||
+    if (m_isAtWork || m_coming || !system || !window || isWindowOpening() || (m_isBreathing && !dialog) ||
         (!m_held.empty() && isEarly(m_held.front())))
         return;
     xcb_key_press_event_t key{};

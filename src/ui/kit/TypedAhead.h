@@ -30,6 +30,9 @@ public:
     /// that is over. It may never come, such as a window that the reader has put away at once: `longest` is in
     /// milliseconds.
     static void hold(bool areHeld, int longest = 5'000);
+    /// While long work lets the program breathe, keys wait for what comes after it. Escape, which ends it, doesn't, nor
+    /// do clicks and the answers to a question.
+    static void holdForWork(bool isBreathing);
     /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
     static void callForward(QWidget& window);
     /// Whether the last thing that the reader did was to press a key, and no click.
@@ -56,6 +59,7 @@ private:
     bool m_isAtWork = false;                      ///< that key
     int m_coming = 0;                             ///< keys that were sent again
     QTimer m_hold;                                ///< runs while keys are held
+    bool m_isBreathing = false;                   ///< in the midst of long work
     bool m_hasListener = QAccessible::isActive(); ///< such as a screen reader
     int m_unheard = 0;                            ///< keys that may be with it
     QTimer m_hearing;                             ///< what it has kept by the last moment was for itself

@@ -1,4 +1,5 @@
 #include "kit/ProgressWnd.h"
+#include "kit/TypedAhead.h"
 
 #include <QAction>
 #include <QDialog>
@@ -7,6 +8,10 @@
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
+
+#include <xcb/xcb.h>
+
+using namespace lm;
 
 class ProgressWndTest : public QObject
 {
@@ -75,6 +80,29 @@ private slots:
         QCOMPARE(clicks, 0);
         QTest::mouseClick(&other, Qt::LeftButton);
         QCOMPARE(clicks, 1);
+    }
+
+    void keysWaitForWhatComesAfterIt()
+    {
+        QWidget window;
+        window.show();
+        TypedAhead typed(&window);
+        const auto isHeld = [&](std::uint8_t button) {
+            xcb_key_press_event_t key{.response_type = XCB_KEY_PRESS, .detail = button};
+            key.event = xcb_window_t(window.winId());
+            return static_cast<QAbstractNativeEventFilter&>(typed).nativeEventFilter("xcb_generic_event_t", &key,
+                                                                                     nullptr);
+        };
+        constexpr std::uint8_t escape = 9;
+        constexpr std::uint8_t f10 = 76;
+        int asked = 0;
+        QTimer::singleShot(0, &window, [&] {
+            ++asked;
+            QVERIFY(!isHeld(escape));
+            QVERIFY(isHeld(f10));
+        });
+        CProgressWnd(&window, QStringLiteral("Copying")).PeekAndPump();
+        QCOMPARE(asked, 1);
     }
 
     void noShortcutRunsMeanwhile()
