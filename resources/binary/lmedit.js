@@ -392,6 +392,7 @@ function changeSize(step) {
 let isColourChosen = false; // for what is written next
 
 function runEditorCommand(name, value) {
+    pastedEnd = {}; // now he has chosen himself
     if (name === "insertHTML")
         insertHtml(value, true);
     else if (name === "changeSize")
@@ -1723,7 +1724,7 @@ function getLineToComeBackTo() {
 /** What readers say by themselves when the keys come to the text; it may be another one by then. */
 function getLineOfArrival() {
     const text = editedText.innerText;
-    return toldLine && text.includes(toldLine) ? toldLine : text.trim().split("\n")[0];
+    return toldLine && text.replace(/\s+/g, " ").includes(toldLine) ? toldLine : text.trim().split("\n")[0];
 }
 
 let erased = "";
@@ -1732,6 +1733,7 @@ let erased = "";
 function noteErased(event) {
     if (!/^delete/.test(event.inputType))
         return;
+    pastedEnd = {};
     OnBodySelect(); // as above
     const text = document.createRange();
     for (const { startContainer, startOffset, endContainer, endOffset } of event.getTargetRanges()) {

@@ -671,8 +671,8 @@ QJsonArray HtmlEditing::takeOrders()
         later(order.answered);
     if (order.call.at(0) == "setEditable")
         m_isEditable = order.call.at(1).toBool();
-    if (order.call.at(0) == "runEditorCommand")
-        m_isCommanded = true;
+    if (!order.call.isEmpty())
+        m_isCommanded = order.call.at(0) == "runEditorCommand";
     QJsonArray orders;
     if (order.text && order.text != m_shown) {
         if (!m_shown->GetShortHtml().isNull())

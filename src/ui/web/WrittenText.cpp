@@ -246,7 +246,7 @@ QStringList WrittenText::TakeFormers()
 {
     static const QRegularExpression number("(?<=src=\"<)\\d+(?=>\")");
     QStringList found;
-    for (const Former& former : formers) {
+    for (Former& former : formers) {
         if (former.name != m_place.name || former.html.isEmpty())
             continue;
         QString html;
@@ -256,7 +256,10 @@ QStringList WrittenText::TakeFormers()
             html += QString::number(numberOf(former.pictures.value(picture.captured().toInt())));
             done = picture.capturedEnd();
         }
-        found += html + former.html.mid(done);
+        former.html = html + former.html.mid(done);
+        former.pictures = m_pictures;
+        if (found.isEmpty() || found.last() != former.html)
+            found += former.html;
     }
     if (!found.isEmpty() && found.last() == m_html)
         found.removeLast();

@@ -126,10 +126,12 @@ void CSummaryInfo::SetNumbering(const std::string& translation)
 }
 
 QString CSummaryInfo::GetOrigin() const
-{
+try {
     const QString none = QStringLiteral("-");
     const QString fingerprint = read(m_folder, origin, none);
     return fingerprint == none ? QString() : fingerprint;
+} catch (const userbook_error&) { // nobody can tell
+    return {};
 }
 
 void CSummaryInfo::SetOrigin(const QString& fingerprint)

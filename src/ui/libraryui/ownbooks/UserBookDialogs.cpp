@@ -61,11 +61,11 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
     m_verse->setCompleter(nullptr);
     form()->addRow(chapter + ':', m_verse);
     QLineEdit* const name = addNameField(tr("Caption:"));
+    name->setReadOnly(true); // the contents call it so
     name->setPlaceholderText(tr("The chapter doesn't have this verse"));
     const auto update = [=, this] {
         const BCV* const chosen = FindChosen();
-        if (!name->isModified()) // else he has given it a title
-            name->setText(chosen ? QStringLiteral("%1:%2").arg(chapter).arg(chosen->v) : QString());
+        name->setText(chosen ? QStringLiteral("%1:%2").arg(chapter).arg(chosen->v) : QString());
         updateButtons();
     };
     addNameButtons(tr("OK"), 456);
