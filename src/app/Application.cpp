@@ -298,6 +298,7 @@ void CLMApp::End()
     // First of all: the system may not wait for windows that ask something.
     ::SaveSettings();
     CProgressWnd::StopAll();
+    m_notices.setWindow(nullptr);
     // It takes its floating windows along. Closed on their own, they would be missing at the next start.
     if (m_frame)
         m_frame->End();

@@ -1,6 +1,7 @@
 #include "app/Notices.h"
 
 #include "kit/TaskDialog.h"
+#include "kit/WritersClicks.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -11,6 +12,7 @@ namespace lm
 
 /// Between two looks whether the message can come, in milliseconds.
 static constexpr int patience = 200;
+static constexpr int mostLooks = 10;
 /// Whoever writes has paused after this time.
 static constexpr int writingPause = 1'500;
 
@@ -21,6 +23,13 @@ static QWidget* findForm()
     return dynamic_cast<CLMVistaDialog*>(modal) && !dynamic_cast<TaskDialog*>(modal) ? modal : nullptr;
 }
 
+/// Such as Shift, an accent or an arrow: after it he writes on.
+static bool isForWriting(int key)
+{
+    return (key >= Qt::Key_Home && key <= Qt::Key_ScrollLock) ||
+           (key >= Qt::Key_AltGr && key <= Qt::Key_Dead_Longsolidusoverlay);
+}
+
 Notices::Notices()
 {
     qApp->installEventFilter(this);
@@ -28,16 +37,28 @@ Notices::Notices()
 
 bool Notices::eventFilter(QObject* object, QEvent* event)
 {
+    if (object == m_window && event->type() == QEvent::Close)
+        showAtEnd();
     const bool isKey = event->type() == QEvent::KeyPress;
-    if (m_isComing && (isKey || event->type() == QEvent::ShortcutOverride))
-        return true;
+    if (isKey || event->type() == QEvent::ShortcutOverride) {
+        if (!isReadersKey(*object, *event))
+            return false;
+        if (m_isComing)
+            return true;
+    }
     const auto* const key = isKey ? static_cast<const QKeyEvent*>(event) : nullptr;
     if (key && !key->text().isEmpty() && !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
         m_sinceLetter.start();
-    else if (isKey || event->type() == QEvent::MouseButtonPress ||
+    else if ((key && !isForWriting(key->key())) || event->type() == QEvent::MouseButtonPress ||
              (event->type() == QEvent::Hide && dynamic_cast<CLMVistaDialog*>(object)))
         m_sinceLetter.invalidate();
     return false;
+}
+
+void Notices::awaitLetters()
+{
+    if (m_sinceLetter.isValid())
+        m_sinceLetter.start();
 }
 
 bool Notices::isWriting() const
@@ -47,9 +68,11 @@ bool Notices::isWriting() const
 
 void Notices::tell(const QString& text)
 {
+    awaitLetters();
     if (text.isEmpty() || m_waiting.contains(text) || (m_shown.contains(text) && !isCovered()))
         return;
     m_waiting.append(text);
+    m_looks = mostLooks;
     if (!m_window)
         return;
     // Whoever failed goes on first. What is typed next was meant for what has failed: the text behind the message must
@@ -61,7 +84,7 @@ void Notices::tell(const QString& text)
 void Notices::setWindow(QWidget* window)
 {
     m_window = window;
-    m_looks = 10;
+    m_looks = mostLooks;
     m_shown.clear(); // with the former window
     QTimer::singleShot(0, this, [this] { show(true); });
 }
@@ -74,13 +97,17 @@ bool Notices::isCovered() const
 
 void Notices::show(bool isStart)
 {
+    if (m_sinceLook.hasExpired(2 * patience)) // as after waiting for a file
+        awaitLetters();
+    m_sinceLook.start();
     const bool isAwaited = std::exchange(m_isComing, false);
     if (!m_window || m_waiting.isEmpty() || (!m_shown.isEmpty() && !isCovered()))
         return;
     QWidget* const form = findForm();
     // A message that comes before a window has the keys never gets them.
     const QWidget* const active = QApplication::activeWindow();
-    const bool isEarly = !form && !(active && active->isVisible()) && m_looks-- > 0;
+    const bool isHere = active && active->isVisible();
+    const bool isEarly = !form && !isHere && m_looks-- > 0;
     // What the start asks is answered first: with its form, a message of the start would go unread.
     const bool isAsked = QApplication::activeModalWidget() && (!form || isStart);
     if (isEarly || isAsked || isWriting()) {
@@ -108,8 +135,22 @@ void Notices::show(bool isStart)
         m_shown.clear();
         QTimer::singleShot(0, this, [this] { show(); });
     });
+    // Who is in another program by now writes on there. The system gives it the keys when he comes back.
+    message->setAttribute(Qt::WA_ShowWithoutActivating, !isHere);
     message->show();
-    message->activateWindow();
+    if (isHere)
+        message->activateWindow();
+}
+
+void Notices::showAtEnd()
+{
+    if (m_waiting.isEmpty())
+        return;
+    m_sinceLetter.invalidate();
+    m_looks = 0;
+    show();
+    if (m_message)
+        m_message->exec();
 }
 
 } // namespace lm

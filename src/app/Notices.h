@@ -28,6 +28,10 @@ protected:
 
 private:
     void show(bool isStart = false);
+    /// He has closed the window before they came, and reads them first.
+    void showAtEnd();
+    /// While the program was busy, he may have written on: those letters are still to come.
+    void awaitLetters();
     /// In a text, not in a form. Then the message waits until he pauses.
     bool isWriting() const;
     /// Whether it lies behind a form, where nobody can answer it.
@@ -36,6 +40,7 @@ private:
     QPointer<QWidget> m_window;
     QPointer<QDialog> m_message;
     QElapsedTimer m_sinceLetter; ///< invalid when the reader has chosen or answered something since
+    QElapsedTimer m_sinceLook;
     bool m_isComing = false;     ///< the message that he has to read first
     int m_looks = 0;             ///< for its keys, at most
     QStringList m_waiting;

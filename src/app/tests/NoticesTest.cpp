@@ -89,6 +89,69 @@ private slots:
         QTRY_VERIFY(message() && message()->isActiveWindow());
     }
 
+    void messageWaitsWhileSomebodyWritesInAPage()
+    {
+        QWidget window;
+        QLineEdit note(&window);
+        window.show();
+        lm::Notices notices;
+        notices.setWindow(&window);
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QTest::keyClick(&note, Qt::Key_O);
+        QTest::qSleep(1'600); // a busy program hears of no key
+        notices.tell("The disk is full.");
+        QTest::qSleep(1'600);
+        for (const int key : {Qt::Key_Shift, Qt::Key_AltGr, Qt::Key_Dead_Acute, Qt::Key_Left, Qt::Key_F24}) {
+            QTest::keyClick(&note, Qt::Key_O);
+            QKeyEvent question(QEvent::KeyPress, key, Qt::NoModifier); // by the program, after each letter
+            if (key == Qt::Key_F24)
+                QCoreApplication::sendEvent(&note, &question);
+            else
+                QTest::sendKeyEvent(QTest::Click, &note, Qt::Key(key), QString(), Qt::NoModifier);
+            QVERIFY2(!QTest::qWaitFor([&] { return window.findChild<CLMVistaDialog*>() != nullptr; }, 250),
+                     qPrintable(QKeySequence(key).toString()));
+        }
+        QCOMPARE(note.text().size(), 6);
+        QTRY_VERIFY(window.findChild<CLMVistaDialog*>());
+    }
+
+    void messageLeavesTheKeysToAnotherProgram()
+    {
+        QWidget window;
+        window.show();
+        lm::Notices notices;
+        notices.setWindow(&window);
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QWindow other;
+        other.show();
+        other.requestActivate();
+        QTRY_VERIFY(other.isActive() && !QApplication::activeWindow());
+        notices.tell("The disk is full.");
+        QTRY_VERIFY(window.findChild<CLMVistaDialog*>());
+        // These tests have no window manager that heeds it.
+        QVERIFY(window.findChild<CLMVistaDialog*>()->testAttribute(Qt::WA_ShowWithoutActivating));
+    }
+
+    void whoClosesTheWindowWhileAMessageWaitsReadsItFirst()
+    {
+        QWidget window;
+        QLineEdit text(&window);
+        window.show();
+        lm::Notices notices;
+        notices.setWindow(&window);
+        QTest::keyClicks(&text, "Our Father");
+        notices.tell("The disk is full.");
+        bool isTold = false;
+        QTimer::singleShot(100, &window, [&] {
+            auto* const message = window.findChild<CLMVistaDialog*>();
+            isTold = message && window.isVisible();
+            if (message)
+                message->reject();
+        });
+        window.close();
+        QVERIFY(isTold && !window.isVisible());
+    }
+
     /// Such as a book in a window of its own.
     void whatFailsInFrontOfAnotherWindowIsToldAtOnce()
     {

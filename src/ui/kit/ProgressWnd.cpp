@@ -5,6 +5,7 @@
 #include "core/UserArchive.h"
 #include "kit/Theme.h"
 #include "kit/TypedAhead.h"
+#include "kit/WritersClicks.h"
 
 #include <QApplication>
 #include <QGridLayout>
@@ -65,8 +66,7 @@ bool isUserInput(const QObject* receiver, const QEvent* event)
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
     case QEvent::ShortcutOverride:
-        // The program itself tells a page by a key what comes next. The reader's come by way of a window.
-        return event->spontaneous() || receiver->inherits("QWidgetWindow");
+        return isReadersKey(*receiver, *event);
     default:
         return false;
     }

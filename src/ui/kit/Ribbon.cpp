@@ -642,11 +642,11 @@ void Ribbon::hearReader(QObject* receiver, const QEvent& event)
     if ((!m_isTabKept && !m_pageToCome) || !isInput || !receiver->isWidgetType())
         return;
     auto* const widget = static_cast<QWidget*>(receiver);
-    if (isAncestorOf(widget))
-        return;
-    m_isTabKept = false;
     const bool isWritten =
         event.type() == QEvent::MouseButtonPress || !static_cast<const QKeyEvent&>(event).text().isEmpty();
+    if (isAncestorOf(widget) || (!isWritten && !isReadersKey(*receiver, event)))
+        return;
+    m_isTabKept = false;
     if (m_pageToCome && isWritten && takesText(*widget))
         m_tabs->setCurrentIndex(tabOf(std::exchange(m_pageToCome, nullptr)));
     if (!m_pageToCome)

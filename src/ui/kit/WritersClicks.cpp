@@ -39,6 +39,11 @@ bool takesText(QWidget& widget)
     return isText.value(Qt::ImEnabled).toBool();
 }
 
+bool isReadersKey(const QObject& receiver, const QEvent& key)
+{
+    return key.spontaneous() || receiver.inherits("QWidgetWindow");
+}
+
 WritersClicks::WritersClicks(QObject* parent)
     : QObject(parent)
 {

@@ -9,6 +9,9 @@ namespace lm
 
 /// Whether what is typed there is written.
 bool takesText(QWidget& widget);
+/// Whether the reader has pressed it. The program itself tells pages by keys what comes next, and pages hand back late
+/// what they have no use for. What a screen reader has heard first comes by way of a window.
+bool isReadersKey(const QObject& receiver, const QEvent& key);
 
 /// For those who click beside what they write, and write on. A click that closes a menu is all there is to it for some
 /// systems: in a text that hadn't the keys it also puts the caret there.

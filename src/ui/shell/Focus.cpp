@@ -297,7 +297,8 @@ QRect FocusKeeper::writtenLine() const
     QInputMethodQueryEvent caret(Qt::ImEnabled | Qt::ImCursorRectangle);
     QCoreApplication::sendEvent(text, &caret);
     const QRect place = caret.value(Qt::ImCursorRectangle).toRect();
-    if (!caret.value(Qt::ImEnabled).toBool() || !text->rect().contains(place.topLeft())) // it has been scrolled away
+    // It has been scrolled away, or is none: a page in which nobody writes yet names its corner.
+    if (!caret.value(Qt::ImEnabled).toBool() || !text->rect().contains(place.topLeft()) || place.topLeft().isNull())
         return {};
     return {text->mapToGlobal(place.topLeft()), place.size().expandedTo({1, 1})};
 }

@@ -470,6 +470,8 @@ private slots:
         note.show();
         tabs->setCurrentIndex(1);
         m_ribbon->keepTab();
+        QKeyEvent question(QEvent::KeyPress, Qt::Key_F24, Qt::NoModifier); // to a page, by the program
+        QCoreApplication::sendEvent(&note, &question);
         m_ribbon->showContextTab(edit, true);
         QCOMPARE(tabs->count(), 3);
         QCOMPARE(tabs->currentIndex(), 1);

@@ -565,6 +565,36 @@ private slots:
         QTRY_VERIFY(!isWrittenBelow());
     }
 
+    void aWindowOfItsOwnStaysWhereOneOnlyReads()
+    {
+        struct Page : QWidget {
+            using QWidget::QWidget;
+            QVariant inputMethodQuery(Qt::InputMethodQuery query) const override
+            {
+                return query == Qt::ImCursorRectangle ? QRect(0, 0, 1, 10) : QWidget::inputMethodQuery(query);
+            }
+        };
+        Program program;
+        PassageDoc* const read = program.open();
+        Page text(read->page());
+        text.setAttribute(Qt::WA_InputMethodEnabled);
+        text.setFocusPolicy(Qt::StrongFocus);
+        text.setGeometry(read->page()->rect());
+        text.show();
+        PassageDoc* const detached = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        QWidget* const window = detached->page()->window();
+        const QRect place(text.mapToGlobal(QPoint()), text.size() / 2);
+        window->setGeometry(place);
+        program.activateWindow();
+        lm::giveKeys(text);
+        QTRY_COMPARE(QApplication::focusWidget(), &text);
+        QTest::qWait(500);
+        QCOMPARE(window->geometry(), place);
+    }
+
     void manyWindowsOfTheirOwnAreAllLargeEnough()
     {
         Program program;
