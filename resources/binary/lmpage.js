@@ -1305,19 +1305,21 @@ function holdReadersPlace() {
     };
 }
 
-/** What the program keeps until he comes back to this text: its address, the lines in sight, and where he goes on. */
+/** What the program keeps until he comes back: the text's address, the lines in sight, where he goes on, and the letters. */
 function tellReadersPlace() {
     const { focusNode, focusOffset } = document.getSelection();
-    return [location.href, readingPlace, isReaderIn(getTextElement()) ? getPlace(focusNode, focusOffset) : null];
+    const letters = getLetters();
+    const isInWords = isReaderIn(getTextElement()) && letters.trim();
+    return [location.href, readingPlace, isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
 }
 
 /** There, or behind a word that he has looked for. */
-function goOnAt(place, word) {
+function goOnAt(place, letters, word) {
     const found = getWordRange(word);
     if (found)
         document.getSelection().collapse(found.endContainer, found.endOffset);
     else if (place !== null && !isReaderIn(getTextElement()))
-        document.getSelection().collapse(...findPlace(place));
+        document.getSelection().collapse(...findPlace(followPlace(place, letters, getLetters())));
 }
 
 // ---- What a reader writes is in sight

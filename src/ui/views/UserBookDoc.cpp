@@ -190,6 +190,7 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         const auto own = std::static_pointer_cast<CLMUserBook>(GetBook());
         if (!own->GetContent(place, {})) // another window has just deleted it
             return;
+        const auto item = std::make_shared<CLMUserBookItem>(own->GetItem(place));
         m_edited = key;
         say(tr("writing"));
         GetWindow()->TellOfPlace({});
@@ -197,26 +198,25 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         m_editor->show();
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
-        m_editor->ShowText(
-            {.name = QString("book %1 %2").arg(std::int32_t(*GetBookId())).arg(key),
-             // Letters without a line around them draw the next one up when they are all deleted.
-             .blank = [] { return "<div><br></div>"; },
-             .read =
-                 [book = GetBook(), place] {
-                     const CLMMemBufPtr text = book->GetContent(place, {});
-                     return text ? QString::fromUtf8(text->bytes()) : QString();
-                 },
-             .isThere = [own, place] { return own->CanDisplay(place); },
-             .keep =
-                 [book = own, item = own->GetItem(place), place](QString& html, const QString& known, bool isWriting) {
-                     if (book->HasDeleted(place))
-                         return QString();
-                     const QString problem = book->SaveSection(place, html, known, item);
-                     if (!isWriting && problem.isEmpty())
-                         for (CLMUserBookDoc* const window : FindWindows(*book))
-                             window->ShowSectionChanges(place.GetSection());
-                     return problem;
-                 }});
+        m_editor->ShowText({.name = QString("book %1 %2").arg(std::int32_t(*GetBookId())).arg(key),
+                            // Letters without a line around them draw the next one up when they are all deleted.
+                            .blank = [] { return "<div><br></div>"; },
+                            .read =
+                                [book = GetBook(), place] {
+                                    const CLMMemBufPtr text = book->GetContent(place, {});
+                                    return text ? QString::fromUtf8(text->bytes()) : QString();
+                                },
+                            .isThere = [own, place] { return own->CanDisplay(place); },
+                            .keep =
+                                [book = own, item, place](QString& html, const QString& known, bool isWriting) {
+                                    if (book->HasDeleted(place))
+                                        return QString();
+                                    const QString problem = book->SaveSection(place, html, known, item.get());
+                                    if (!isWriting && problem.isEmpty())
+                                        for (CLMUserBookDoc* const window : FindWindows(*book))
+                                            window->ShowSectionChanges(place.GetSection());
+                                    return problem;
+                                }});
     }
     // Its window may lie beside the main one, and a dialog in between.
     m_page->activateWindow();
@@ -261,9 +261,10 @@ void CLMUserBookDoc::KeepPlace()
 {
     m_page->CallPageScript("tellReadersPlace", {}, [this](const QVariant& answer) {
         const QVariantList told = answer.toList();
-        const auto text = told.size() == 3 ? ParseBookLocationUrl(fromWebAddress(told[0].toUrl())) : nullptr;
+        const auto text = told.size() == 4 ? ParseBookLocationUrl(fromWebAddress(told[0].toUrl())) : nullptr;
         if (text && text->GetBookId() == GetBookId() && text->GetSection() != m_page->GetSection())
-            m_places[text->GetSection()] = {.lines = told[1].toString().toStdString(), .letter = told[2]};
+            m_places[text->GetSection()] = {
+                .lines = told[1].toString().toStdString(), .letter = told[2], .letters = told[3]};
     });
 }
 
@@ -274,7 +275,7 @@ void CLMUserBookDoc::ReturnToPlace()
     if (m_page->GetReadingPlace().empty())
         m_page->SetReadingPlace(place.lines);
     m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace()), true});
-    m_page->CallPageScript("goOnAt", {place.letter, place.word});
+    m_page->CallPageScript("goOnAt", {place.letter, place.letters, place.word});
 }
 
 /// Beside other windows he sees where a text goes in which he hasn't written yet, and behind them he doesn't.
@@ -385,11 +386,16 @@ void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
         m_page->Refresh();
 }
 
-/// Somebody else writes in the same file. What is being written here stays, and brings its item back.
+/// Somebody else writes in the same file. A text in which the reader writes stays in sight, and what he writes there
+/// next brings its item back.
 void CLMUserBookDoc::FollowOthers()
 {
     m_page->ForgetDeletedSections();
-    if (!m_edited && !GetBook()->CanDisplay(*GetLocation())) {
+    const bool isThere = GetBook()->CanDisplay(*GetLocation());
+    if (m_edited) {
+        GetWindow()->TellOfPlace(isThere ? QString()
+                                         : tr("Somebody else has just deleted this item. Write on to keep it."));
+    } else if (!isThere) {
         m_page->GoToSection(0);
         GetWindow()->TellOfPlace(tr("Somebody else has just deleted what stood here."));
     } else if (LMUserBook::KindOf(m_page->GetSection()) != ItemKind::Section) {

@@ -55,6 +55,7 @@ private:
     struct Place {
         std::string lines{}; ///< in sight
         QVariant letter{};   ///< behind which he goes on
+        QVariant letters{};  ///< of the text as he left it
         std::int32_t word = 0;
     };
     std::map<std::int32_t, Place> m_places; ///< in sections that he has left, or is led to

@@ -209,8 +209,7 @@ CLMUserBookItem CLMUserBook::GetItem(const CLMLocation& section) const
     return {m_book->GetParent(key), m_book->GetCaption(key), m_structure->GetReference(key)};
 }
 
-QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, const QString& known,
-                                 const CLMUserBookItem& item)
+QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, const QString& known, CLMUserBookItem* item)
 {
     const std::int32_t key = FindOwnSection(section);
     QString problem = tr("Its place in the book has been deleted.");
@@ -218,8 +217,11 @@ QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, cons
         const std::optional<std::string> stored = key ? m_book->GetSectionData(key) : std::nullopt;
         if (stored)
             html = lm::joinTexts(known, QString::fromStdString(*stored), html);
-        else if (!key || !item.reference || !m_structure->RestoreSection(key, item.parent, item.name, *item.reference))
+        else if (!key || !item || !item->reference ||
+                 !m_structure->RestoreSection(key, item->parent, item->name, *item->reference))
             return false;
+        if (stored && item) // it may have been renamed or moved
+            *item = GetItem(section);
         return m_book->SetSectionData(key, html.toStdString());
     };
     if (!m_book->Change(store, &problem))

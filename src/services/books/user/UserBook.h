@@ -62,9 +62,10 @@ public:
 
     /// Stores the HTML of a section of this book, and answers why it couldn't; the old text is then still there.
     /// `known` is the text that the writer changed: what others have made of it since stays too, and `html` is then
-    /// what both have made. If somebody else has deleted the section, it comes back as the `item` that the writer had.
+    /// what both have made. If somebody else has deleted the section, it comes back as the `item` that it was when this
+    /// was called last.
     QString SaveSection(const CLMLocation& section, QString& html, const QString& known,
-                        const CLMUserBookItem& item = {});
+                        CLMUserBookItem* item = nullptr);
     CLMUserBookItem GetItem(const CLMLocation& section) const;
     /// Whether the reader has deleted the section here, and with it what he was writing in any window.
     bool HasDeleted(const CLMLocation& section) const;

@@ -62,7 +62,6 @@ CLMUserBookTOCView::CLMUserBookTOCView(QWidget* parent)
             emit editWanted(KeyOf(item));
     });
     connect(this, &CLMTOCTree::sectionSelected, this, [this] { m_verse = {}; });
-    connect(this, &CLMUserBookTOCView::contentsChanged, this, [this] { m_mark = m_book->GetItemsMark(); });
     connect(this, &Tree::writingWanted, this, &CLMUserBookTOCView::editWanted);
 }
 
@@ -181,9 +180,11 @@ void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
         place = m_book->AddItem(book.FindLetterTopic(name.front()).value_or(0), name, CLMBookReference(name));
         if (!place)
             return; // the book tells why
-        ShowChanges();
     }
-    Add(FindItemForKey(place), dialog);
+    if (!FindItemForKey(place)) // new, or somebody else has just added it
+        ShowChanges();
+    if (QTreeWidgetItem* const chosen = FindItemForKey(place))
+        Add(chosen, dialog);
 }
 
 void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
@@ -356,6 +357,7 @@ void CLMUserBookTOCView::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
     loadChildren(target);
     if (!m_book->MoveSection(section, KeyOf(target), *m_book->GetReference(section)))
         return;
+    lm::say(target->text(0));
     delete item;
     InsertSection(target, section);
     emit contentsChanged();
@@ -368,10 +370,8 @@ void CLMUserBookTOCView::MoveItem(int step)
     collect(*this, topLevelItem(0), items);
     const auto from = std::ranges::find(items, currentItem()->parent()) - items.begin();
     for (auto i = from + step; i >= 0 && i < std::ssize(items); i += step) {
-        if (!canDropOn(items[i], currentItem()))
-            continue;
-        lm::say(items[i]->text(0));
-        return move(items[i], currentItem());
+        if (canDropOn(items[i], currentItem()))
+            return move(items[i], currentItem());
     }
 }
 

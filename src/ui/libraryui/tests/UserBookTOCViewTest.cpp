@@ -196,6 +196,27 @@ private slots:
         QCOMPARE(m_view->currentItem()->childCount(), 0);
     }
 
+    void whoAddsAnItemFindsWhatOthersHaveJustAdded()
+    {
+        const auto others = open(Organisation::Words);
+        const std::int32_t glory = others->AddItem(*m_book->FindLetterTopic('G'), "Glory");
+        m_view->SyncToSection(m_grace);
+        answerDialog("Seen", "OK", [&] {
+            auto* const topics = QApplication::activeModalWidget()->findChildren<QComboBox*>().back();
+            topics->setCurrentIndex(topics->findData(glory));
+            others->AddItem(m_grace, "Sufficient");
+        });
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        QCOMPARE(m_view->currentItem()->text(0), "Seen");
+        QCOMPARE(m_view->currentItem()->parent()->text(0), "Glory");
+
+        answerDialog("Again", "OK", [&] { others->AddItem(m_grace, "Free"); });
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        m_view->ShowOthersChanges();
+        m_view->SyncToSection(m_grace);
+        QCOMPARE(m_view->currentItem()->childCount(), 3);
+    }
+
     void itemsMoveByKeysToTheNextTopic()
     {
         for (const auto& [key, topic] :

@@ -201,20 +201,42 @@ private slots:
 
     void whatOthersDeleteComesBackWithWhatIsWritten()
     {
+        m_window->Refresh(); // the contents show the items, and so miss them
         edit(*m_window, m_sixteen);
+        QVERIFY(book().GetUserBookStructure()->RenameItem(m_sixteen, "The love of God", {}));
         write(*m_window, "Loved");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
         LMUserBook::CLMUserBookManager others(m_folder->filePath("KD4.udf"));
         QVERIFY(others.DeleteItem(m_sixteen) && others.DeleteItem(m_seventeen));
         auto* const contents = m_window->GetMainView()->findChild<CLMUserBookTOCView*>();
-        QTRY_VERIFY(!contents->currentItem());
+        QTRY_VERIFY_WITH_TIMEOUT(!contents->currentItem(), patience);
+        QVERIFY(isTold(*m_window)); // he may go elsewhere now
         write(*m_window, " first");
         QTRY_VERIFY_WITH_TIMEOUT(others.HasItem(m_sixteen), patience);
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved first</div>", patience);
         QCOMPARE(others.GetVerseSync(m_sixteen).v, 16U);
-        QTRY_VERIFY(contents->currentItem() && contents->currentItem()->text(0) == "John 3:16");
+        QTRY_VERIFY(contents->currentItem() && contents->currentItem()->text(0) == "The love of God");
         QCOMPARE(contents->currentItem()->parent()->childCount(), 1);
         QVERIFY(!isTold(*m_window));
+    }
+
+    /// Another window may have written there since.
+    void whoComesBackToAnotherTextGoesOnBehindTheSameWords()
+    {
+        for (const auto& [before, now, then] : {std::tuple("", "one", "one, two"),
+                                                {"one", "one more", "one more, two"},
+                                                {"one", "No one", "No one, two"}}) {
+            edit(*m_window, m_sixteen);
+            QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+A, Del"));
+            write(*m_window, before);
+            m_window->GoToSection(m_seventeen);
+            waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_seventeen));
+            LMUserBook::CLMUserBookManager others(m_folder->filePath("KD4.udf"));
+            QVERIFY(others.SetSectionData(m_sixteen, std::string("<div>") + now + "</div>"));
+            edit(*m_window, m_sixteen);
+            write(*m_window, ", two");
+            QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), QString("<div>%1</div>").arg(then), patience);
+        }
     }
 
     /// The second line doesn't take its place.
