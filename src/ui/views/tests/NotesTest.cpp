@@ -157,8 +157,12 @@ private slots:
         QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:16");
         // Who clicks into an empty note means the same as by the key, and stays with one that is there.
         for (const char* const title : {"KJV - Jn 3:17", "KJV - Jn 3:17"}) {
-            FindDocView<CLMView>(bible)->setFocus();
-            askPage(*bible, "external.VerseClicked(getAnchorName(last + 1))");
+            auto* const view = FindDocView<CLMView>(bible);
+            view->setFocus();
+            // A page that is still on its way to a verse hears no click.
+            const auto click = [&] { askPage(*bible, "external.VerseClicked(getAnchorName(last + 1))"); };
+            bool isHeard = false;
+            QTRY_VERIFY(isHeard || (click(), isHeard = view->HasClicked()));
             paneOf(*bible)->GetPage()->setFocus();
             QTRY_COMPARE(bible->GetTitle(), title);
             write(*bible, "Sent");
