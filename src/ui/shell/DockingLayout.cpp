@@ -85,9 +85,10 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
         m_documents.activate(active->first);
     else if (before && before != m_documents.active()) // docks that come and go take the keys along
         m_documents.activate(before);
-    // Until this window is there, those beside it take the keys by themselves.
-    m_focus->hold(!isVisible() && !floatingDocks(*this).empty());
-    if (m_focus->isHeld())
+    // Until this window is there, those beside it take the keys by themselves. They come anew, one after the other.
+    const bool areBeside = !floatingDocks(*this).empty();
+    m_focus->hold(!isVisible() && areBeside);
+    if (areBeside)
         TypedAhead::hold(true);
     if (isVisible())
         reclaimFloatingDocks(); // or the one that is shown last would be in front
