@@ -242,6 +242,10 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
             return work(m_database);
         } catch (const std::exception& error) {
             problem = m_problem = explainTrouble(error, m_path);
+            // A disk that was away for a moment has other files for the system when it is back.
+            const auto* const refusal = dynamic_cast<const database_error*>(&error);
+            if (refusal && refusal->reason() == database_error::Reason::other)
+                QMetaObject::invokeMethod(&m_waitForRoom, qOverload<>(&QTimer::start));
         }
     }
     tellOnce(problem);

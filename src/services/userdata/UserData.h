@@ -73,7 +73,7 @@ private:
     mutable Connection m_database;
     mutable QString m_problem = tr("The notes, bookmarks and reading plans are closed.");
     QString m_path;
-    QTimer m_waitForRoom;
+    mutable QTimer m_waitForRoom;
 };
 
 /// The name that annotations are kept under when others take their place.

@@ -15,6 +15,9 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 using lm::BookId;
 
 namespace
@@ -336,6 +339,21 @@ private slots:
         other.execute("rollback");
         QVERIFY(opened.wait(10'000));
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
+    /// For the system, the open file is a dead one then.
+    void notesAreThereAgainWithTheirDisk()
+    {
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path) && addNote(store, "before"));
+        const int dead = open("/dev/null", O_WRONLY | O_CLOEXEC);
+        for (const QString& file : QDir("/proc/self/fd").entryList(QDir::Files | QDir::System))
+            if (QFile::symLinkTarget("/proc/self/fd/" + file) == m_path)
+                dup2(dead, file.toInt());
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 0u);
+        QVERIFY(QSignalSpy(&store, &CLMAnnotationStore::opened).wait(10'000));
+        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+        close(dead);
     }
 
     void anEmptiedFileIsTold()
