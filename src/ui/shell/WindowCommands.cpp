@@ -216,8 +216,12 @@ std::vector<CLMDocBase*> MainWindow::documentsInOrder() const
 /// Through all documents, whichever group or dock they are in, and through all that can be seen.
 void MainWindow::addWindowKeys()
 {
-    connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, this, [this] { goToPart(*this, 1); });
-    connect(new QShortcut(Qt::SHIFT | Qt::Key_F6, this), &QShortcut::activated, this, [this] { goToPart(*this, -1); });
+    for (const auto& [key, step] :
+         {std::pair(QKeySequence(Qt::Key_F6), 1), {QKeySequence(Qt::SHIFT | Qt::Key_F6), -1}}) {
+        auto* const shortcut = new QShortcut(key, this);
+        shortcut->setContext(Qt::ApplicationShortcut); // out of a workbook, too
+        connect(shortcut, &QShortcut::activated, this, [this, step = step] { goToPart(*this, step); });
+    }
     const auto addKey = [this](const QKeySequence& key, int step) {
         connect(new QShortcut(key, this), &QShortcut::activated, this, [this, step] {
             const std::vector<CLMDocBase*> all = documentsInOrder();

@@ -170,7 +170,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
         else
             GoToReference(CLMBookReference(verses));
     });
-    for (const QKeyCombination key : {QKeyCombination(Qt::Key_F6), Qt::CTRL | Qt::Key_F6, Qt::CTRL | Qt::Key_Tab})
+    for (const QKeyCombination key : {Qt::CTRL | Qt::Key_F6, Qt::CTRL | Qt::Key_Tab})
         connect(new QShortcut(key, this), &QShortcut::activated, this, [] { MainWindow::get()->readOn(); });
     m_keep.setSingleShot(true);
     m_keep.setInterval(keepInterval);

@@ -216,6 +216,8 @@ private slots:
         lm::giveKeys(*first);
         QTest::keyClick(&program, Qt::Key_F6);
         QTRY_COMPARE(QApplication::focusWidget(), &answer);
+        QTest::keyClick(&answer, Qt::Key_F6);
+        QTRY_COMPARE(QApplication::focusWidget(), left->page());
     }
 
     void keysGoToAPaneWhenNoWindowIsLeft()
