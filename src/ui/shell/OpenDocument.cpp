@@ -96,13 +96,24 @@ LMLibrary::BookPtr findShown(const CLMDocBase* document)
 bool hasPart(const LMLibrary::_sBook& record, std::uint32_t part)
 {
     const CLMBookPtr book = part ? LM::services().m_bookCache->GetBook(record.BOOKID) : nullptr;
-    return !book || book->GetStructure()->FindKey(CLMBookReference(BCV(part, 1, 1)), true);
+    return !book || book->GetStructure()->FindKey(CLMBookReference(BCV(part, 0, 0)), true);
 }
 
 bool isCommentary(const CLMDocBase* document)
 {
     const LMLibrary::BookPtr book = findShown(document);
     return book && book->CATEGORY == ebcCommentaries;
+}
+
+bool countsAsUsual(const std::string& translation, std::uint32_t part)
+{
+    const CLMBookMap& map = *LM::services().m_bookMap;
+    const BCV whole(part, 0, 0);
+    return std::ranges::all_of(map.GetVerses(CLMBookMap::usualNumbering, {whole, whole}), [&](BCV verse) {
+        verse.translation = CLMBookMap::usualNumbering;
+        const BCV there = map.InTranslation(verse, translation);
+        return there.c == verse.c && there.v == verse.v;
+    });
 }
 
 /// A commentary only tells about a verse, and so does a book that the reader writes, unless the place lies in it.
@@ -305,8 +316,10 @@ std::string GetReadersNumbering(std::uint32_t part)
         if (hasVerses(numbering))
             return numbering;
     }
-    if (part && isCommentary(active) && hasPart(*findShown(active), part))
-        return CLMBookMap::usualNumbering;
+    if (part && isCommentary(active) && hasPart(*findShown(active), part)) { // as its sections are headed
+        const std::string own = findShown(active)->TRANSLATION.toStdString();
+        return own.empty() || countsAsUsual(own, part) ? CLMBookMap::usualNumbering : own;
+    }
     if (const std::string own = findOwnNumbering(active); !own.empty() && hasVerses(own))
         return own;
     const LMLibrary::BookPtr first = FindDefaultBible(library());
