@@ -1447,14 +1447,25 @@ function goToEarlyPlace(x, y) {
         goToPlace(x, y);
 }
 
-/** Below the text and beside it there is nothing that keys could go to. */
+/** Below the text and beside it there is nothing that keys could go to. What is marked may begin and end there. */
 function stayInText(event) {
     const isOnScrollBar = event.clientX >= document.documentElement.clientWidth;
     if (!editedText.isContentEditable || editedText.contains(event.target) || isOnScrollBar)
         return;
     event.preventDefault();
+    const selection = document.getSelection();
+    const isLonger = event.shiftKey && editedText.contains(selection.anchorNode);
+    let start = isLonger && [selection.anchorNode, selection.anchorOffset];
+    const mark = ({ clientX, clientY, buttons }) => {
+        if (!buttons)
+            return document.removeEventListener("mousemove", mark);
+        goToPlace(clientX, clientY);
+        start ||= [selection.anchorNode, selection.anchorOffset];
+        selection.setBaseAndExtent(...start, selection.focusNode, selection.focusOffset);
+    };
     editedText.focus();
-    goToPlace(event.clientX, event.clientY);
+    mark(event);
+    document.addEventListener("mousemove", mark);
 }
 
 /** What takes the place of a whole line doesn't draw the next one up. What is pasted is cared for where that is done. */

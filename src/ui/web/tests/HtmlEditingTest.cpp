@@ -72,6 +72,7 @@ private slots:
     void numbersGoOnBehindALine();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
+    void marksBeginAndEndBesideTheLines();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
     void whatWasMovedByTheMouseStays();
     void writersHearWhereTheyAreAndWhatTheyErase();
@@ -1335,6 +1336,31 @@ void HtmlEditingTest::aClickedPictureIsSelected()
     evaluate(*m_view, click);
     m_editing->Execute("forwardDelete");
     QTRY_COMPARE(html(), "<p>one</p><p>x</p>");
+}
+
+void HtmlEditingTest::marksBeginAndEndBesideTheLines()
+{
+    m_view->resize(600, 400);
+    m_view->show();
+    QTRY_COMPARE(evaluate(*m_view, "innerWidth").toInt(), 600);
+    evaluate(*m_view, "getTextElement().style.margin = '0 40px'");
+    m_editing->ShowText("<p>Peace be with you.</p><p>Amen.</p>");
+    QVERIFY(settle());
+    const auto press = [this](const char* event, int edge, const char* more) {
+        evaluate(*m_view, QString("{ const { left, right } = getTextElement().getBoundingClientRect();"
+                                  "const { top, bottom } = document.querySelector('p').getBoundingClientRect();"
+                                  "document.documentElement.dispatchEvent(new MouseEvent('%1', { bubbles: true, "
+                                  "clientX: %2 ? right + 3 : left - 3, clientY: (top + bottom) / 2, %3 })); }")
+                              .arg(event)
+                              .arg(edge)
+                              .arg(more));
+        return evaluate(*m_view, "document.getSelection().toString()").toString();
+    };
+    QCOMPARE(press("mousedown", 0, "buttons: 1"), "");
+    QCOMPARE(press("mousemove", 1, "buttons: 1"), "Peace be with you.");
+    QCOMPARE(press("mousemove", 0, "buttons: 0"), "Peace be with you."); // he has let go
+    QCOMPARE(press("mousedown", 0, "buttons: 1"), "");
+    QCOMPARE(press("mousedown", 1, "buttons: 1, shiftKey: true"), "Peace be with you.");
 }
 
 void HtmlEditingTest::whatIsDrawnPastTheRestOfItsLineStaysWhole()
