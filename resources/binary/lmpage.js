@@ -1124,12 +1124,13 @@ function getHeardSelection() {
 
 // ---- Paper
 
+const paperWidth = 620; // 165 mm
+
 /**
  * Tables from elsewhere have widths of their own. A sheet can't be scrolled: it would lose their last columns. Tables that
  * are as wide as the window lets them fit on it as they are.
  */
 function isWiderThanPaper(text) {
-    const paperWidth = 620; // 165 mm
     text.style.maxWidth = paperWidth + "px";
     const tables = [...text.querySelectorAll("table:not(:is(.wide, .parallel), :is(.wide, .parallel) *)")];
     const isWider = tables.some(table => table.offsetWidth > paperWidth);
@@ -1165,8 +1166,8 @@ function isHeading(paragraph) {
 }
 
 // The text stays as it is, also for whoever writes it: see `ownColours`.
-const headingsOnPaper = new CSSStyleSheet();
-document.adoptedStyleSheets.push(headingsOnPaper);
+const stylesOnPaper = new CSSStyleSheet();
+document.adoptedStyleSheets.push(stylesOnPaper);
 
 /** See lmprint.css. */
 function layOutForPaper(title) {
@@ -1186,7 +1187,10 @@ function layOutForPaper(title) {
     }
     const rules = headings.map((heading, i) => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; `
         + `padding-bottom: 1px; ${heading.nextElementSibling === headings[i + 1] ? "--room: 160px; " : ""}}`);
-    headingsOnPaper.replaceSync(`@media print { ${rules.join(" ")} }`);
+    const isWide = ({ style, width }) => /^[\d.]+(px)?$/.test(style.width || width) && parseFloat(style.width || width) > paperWidth;
+    for (const table of [...text.querySelectorAll("table")].filter(isWide))
+        rules.push(`${getPath(table)} { width: 100% !important; }`);
+    stylesOnPaper.replaceSync(`@media print { ${rules.join(" ")} }`);
 }
 
 /** All that the page shows, for a letter; that needs the title as much as paper does. */

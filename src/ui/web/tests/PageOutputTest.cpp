@@ -88,6 +88,7 @@ private slots:
     void noHeadingEndsASheet();
     void longWordsSideBySideEndOnTheSheet();
     void longAddressesGoOnInTheNextLine();
+    void aTableWiderThanTheSheetIsAsWide();
     void anEmptyLastLineNeedsNoSheet();
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
@@ -421,7 +422,8 @@ void PageOutputTest::noHeadingEndsASheet()
 }
 
 /// What lies beyond its edges isn't on it.
-static QString textOfFirstSheet(const CLMHtmlView& view)
+template <class Take = decltype(&QPdfSelection::text)>
+static auto textOfFirstSheet(const CLMHtmlView& view, Take take = &QPdfSelection::text)
 {
     const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
     QBuffer file;
@@ -429,7 +431,7 @@ static QString textOfFirstSheet(const CLMHtmlView& view)
     file.open(QIODevice::ReadOnly);
     QPdfDocument sheets;
     sheets.load(&file);
-    return sheets.getAllText(0).text();
+    return std::invoke(take, sheets.getAllText(0));
 }
 
 void PageOutputTest::longWordsSideBySideEndOnTheSheet()
@@ -450,6 +452,18 @@ void PageOutputTest::longAddressesGoOnInTheNextLine()
     evaluate(view, "getTextElement().contentEditable = true");
     const QString text = textOfFirstSheet(view);
     QVERIFY2(text.contains("end"), qPrintable(text));
+}
+
+/// Its empty cells are to be written in.
+void PageOutputTest::aTableWiderThanTheSheetIsAsWide()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text><table style='width: 1110px' border=1>"
+                                        "<tr><th>Day<th>Read<th>Learned<th>Prayer<tr><td>Monday<td>Ruth 1<td><td>"
+                                        "</table></div>")
+                               ->bytes()));
+    evaluate(view, "layOutForPaper('')");
+    QVERIFY(textOfFirstSheet(view, [](const QPdfSelection& text) { return text.boundingRectangle().width(); }) > 400);
 }
 
 void PageOutputTest::anEmptyLastLineNeedsNoSheet()
