@@ -227,11 +227,24 @@ void TypedAhead::hold(bool areHeld, int longest)
 {
     if (!s_keys)
         return;
+    s_keys->m_holds += areHeld;
     if (areHeld)
         s_keys->m_hold.start(longest);
     else
         s_keys->m_hold.stop();
     s_keys->handOn();
+}
+
+int TypedAhead::holdFor(int longest)
+{
+    hold(true, longest);
+    return s_keys ? s_keys->m_holds : -1;
+}
+
+void TypedAhead::release(int hold)
+{
+    if (s_keys && s_keys->m_holds == hold)
+        TypedAhead::hold(false);
 }
 
 void TypedAhead::holdForWork(bool isBreathing)

@@ -30,6 +30,10 @@ public:
     /// that is over. It may never come, such as a window that the reader has put away at once: `longest` is in
     /// milliseconds.
     static void hold(bool areHeld, int longest = 5'000);
+    /// The same for one thing among several that may come at once: it only lets go what isn't held for a later one.
+    /// Never 0.
+    static int holdFor(int longest = 5'000);
+    static void release(int hold);
     /// While long work lets the program breathe, keys wait for what comes after it. Escape, which ends it, doesn't, nor
     /// do clicks and the answers to a question.
     static void holdForWork(bool isBreathing);
@@ -59,6 +63,7 @@ private:
     bool m_isAtWork = false;                      ///< that key
     int m_coming = 0;                             ///< keys that were sent again
     QTimer m_hold;                                ///< runs while keys are held
+    int m_holds = 0;                              ///< how many there have been
     bool m_isBreathing = false;                   ///< in the midst of long work
     bool m_hasListener = QAccessible::isActive(); ///< such as a screen reader
     int m_unheard = 0;                            ///< keys that may be with it

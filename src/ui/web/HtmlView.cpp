@@ -432,21 +432,20 @@ void CLMHtmlView::AfterKeys(const std::function<void()>& act)
 {
     constexpr int longestWait = 4'000; // in milliseconds, when the page doesn't answer; keys are held a little longer
     constexpr int partsOfDoubleClick = 4;
-    const auto isDone = std::make_shared<bool>(false);
-    const auto go = [act, life = std::weak_ptr(m_life), isDone] {
-        if (std::exchange(*isDone, true))
+    const auto held = std::make_shared<int>(lm::TypedAhead::holdFor()); // 0 when it's done
+    const auto go = [act, life = std::weak_ptr(m_life), held] {
+        if (!*held)
             return;
-        lm::TypedAhead::hold(false); // it may open a window that waits for them
+        lm::TypedAhead::release(std::exchange(*held, 0)); // it may open a window that waits for them
         if (!life.expired())
             act();
     };
     const auto goLater = [go](const QVariant&) { QTimer::singleShot(0, qApp, go); }; // the page waits until then
-    lm::TypedAhead::hold(true);
     QTimer::singleShot(longestWait, qApp, go);
-    const auto ask = [this, goLater, isDone] {
-        if (*isDone)
+    const auto ask = [this, goLater, held] {
+        if (!*held)
             return;
-        lm::TypedAhead::hold(true);
+        *held = lm::TypedAhead::holdFor();
         askForHit(partsOfDoubleClick, goLater);
     };
     // A page of the web may never be there as a whole.

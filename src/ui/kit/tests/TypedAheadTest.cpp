@@ -143,6 +143,19 @@ private slots:
         QVERIFY(!isHeld(later));
     }
 
+    void whatIsDoneLetsNoKeysGoThatWaitForSomethingLater()
+    {
+        QWidget window;
+        window.show();
+        TypedAhead typed(&window);
+        const int bookmark = TypedAhead::holdFor(), note = TypedAhead::holdFor();
+        TypedAhead::release(bookmark);
+        QVERIFY(isHeld(typed));
+        TypedAhead later(&window);
+        TypedAhead::release(TypedAhead::holdFor());
+        QVERIFY(note > bookmark && !isHeld(later));
+    }
+
     void whatIsTypedIsForTheWindowThatWasCalledForward()
     {
         QWidget window;
