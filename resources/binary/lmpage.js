@@ -1234,6 +1234,8 @@ function findPlace(place) {
         if (!isText && !node.matches(markNames) && place === 0)
             return [node.parentNode, [...node.parentNode.childNodes].indexOf(node)];
         place -= isText ? node.length : Number(!node.matches(markNames));
+        if (place === 0 && !isText && node.matches("td:empty, th:empty"))
+            return [node, 0];
     }
     return [getTextElement(), getTextElement().childNodes.length];
 }

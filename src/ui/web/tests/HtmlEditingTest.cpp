@@ -67,6 +67,7 @@ private slots:
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
     void tabLeadsFromCellToCell();
+    void whoComesBackToAnEmptyCellWritesInIt();
     void boldWordsAreUndoneByThemselves();
     void linesAtATableStayTwo();
     void numbersGoOnBehindALine();
@@ -1211,6 +1212,16 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     QTest::keyClick(page, Qt::Key_X, Qt::ControlModifier);
     QTest::keyClicks(page, "new");
     QTRY_COMPARE(html().replace("&nbsp;", " "), "<p>one new three</p><p>four</p>");
+}
+
+/// Such as who has clicked there before he could write.
+void HtmlEditingTest::whoComesBackToAnEmptyCellWritesInIt()
+{
+    m_editing->ShowText("<table><tbody><tr><td>one</td><td></td><td></td></tr></tbody></table>");
+    QVERIFY(settle());
+    QCOMPARE(evaluate(*m_view, "[...document.querySelectorAll('td')].map(cell => {"
+                               "const [node] = findPlace(getPlace(cell, 0)); return node.cellIndex ?? 0; }).join()"),
+             "0,1,2");
 }
 
 void HtmlEditingTest::tabLeadsFromCellToCell()
