@@ -78,9 +78,12 @@ FirstPairs firstOf(FirstPairs a, const FirstPairs& b)
     return a;
 }
 
-/// "Sermon 4" and "Sermon 5" have one title but for the number; empty for those without.
+/// "Sermon 4" and "Sermon 5" have one title but for the number; empty for those without. "Mark 5:1-20" is a name.
 QString withoutNumber(const QString& title)
 {
+    static const QRegularExpression passage("\\d[:.]\\d");
+    if (title.contains(passage))
+        return {};
     static const QRegularExpression number("\\b(?:\\d+|[IVXLC]+)\\b");
     QString rest = title;
     rest.replace(number, QStringLiteral("#"));

@@ -1057,6 +1057,34 @@ private slots:
         QCOMPARE(found.same.at(2), 3);
     }
 
+    /// A harmony, in which each tells nearly the same: now in modern spelling, and in another order.
+    void notesStayWithTheirEvangelist()
+    {
+        std::deque<std::string> texts;
+        const auto print = [&texts](bool isNew) {
+            Text book{{0}};
+            for (const char* const story : {"The Sower", "The Gadarene"}) {
+                book.push_back({0, "", story, 1});
+                const bool isSower = story[4] == 'S';
+                const std::pair<char, const char*> mark{'m', isSower ? "Mark 4:1-20" : "Mark 5:1-20"};
+                const std::pair<char, const char*> luke{'l', isSower ? "Luke 8:4-15" : "Luke 8:26-39"};
+                for (const auto& [own, title] : {isNew ? luke : mark, isNew ? mark : luke}) {
+                    std::string& text = texts.emplace_back();
+                    for (int word = 0; word < 40; ++word)
+                        text += (word % 13 == 0           ? own
+                                 : isNew && word % 7 == 3 ? 'n'
+                                                          : story[4]) +
+                                std::to_string(word) + ' ';
+                    book.push_back({0, text.c_str(), title, 2});
+                }
+            }
+            return lm::readOutline(Printing(book, ebcOtherBooks));
+        };
+        const lm::SameSections found = lm::findSections(print(false), print(true));
+        for (const auto& [old, now] : {std::pair(2, 3), {3, 2}, {5, 6}, {6, 5}})
+            QCOMPARE(found.same.at(old), now);
+    }
+
     /// "Joshua" means the same. The new printing counts its articles, and has another man of the first name.
     void notesStayAtTheirNameAmongThoseOfOneMeaning()
     {
