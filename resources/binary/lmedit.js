@@ -207,6 +207,8 @@ function changeParagraph(name) {
     const selection = document.getSelection();
     const chosen = getLooks();
     let letters = selection.isCollapsed ? getPlaceInLine() : 0;
+    // With these empty ones in its lines, which earlier versions have kept, the engine never ends a list of two levels.
+    editedText.querySelectorAll("o\\:p:empty").forEach(element => element.remove());
     document.execCommand(name);
     if (letters > 0 && getPlaceInLine() === 0) { // the engine goes to the start of what it makes an item of a list
         const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
@@ -1016,6 +1018,9 @@ function cleanHtml(html) {
     for (const heading of page.querySelectorAll("button[aria-expanded], :is(h1, h2, h3, h4, h5, h6, dt) button"))
         heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
     page.querySelectorAll(unwanted).forEach(element => element.remove());
+    for (const element of page.body.querySelectorAll("*"))
+        if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>, see changeParagraph()
+            element.replaceWith(...element.childNodes);
     dropDeepLevels(page);
     beginListsAtNumbers(page);
     for (const words of page.querySelectorAll("span[data-lm-verse]")) { // copied from a book of this program
@@ -1068,8 +1073,8 @@ const mostAtOnce = 50;
 const mostLettersAtOnce = 20_000;
 
 /**
- * Plain text of many lines, or long ones, or for whole lines, as the engine would insert it; nothing for any other. In a
- * list, it would put items into an item, and it knows neither tabs nor references.
+ * Plain text of many lines, or long ones, or for whole lines, as the engine would insert it; nothing for any other. It
+ * would put items into an item of a list, and cells into a cell, and it knows neither tabs nor references.
  */
 function linesToHtml(text) {
     const lines = text.split(/\r?\n/);
@@ -1080,10 +1085,12 @@ function linesToHtml(text) {
     let next = place.childNodes[caret.startOffset] ?? place.lastChild;
     for (; next?.firstChild; next = next.firstChild)
         place = next;
-    const around = (place.closest ? place : place.parentNode).closest("p, li");
+    const element = place.closest ? place : place.parentNode;
+    const around = element.closest("p, li");
+    const isCell = lines.length > 1 && element.closest("p, li, div, td, th")?.matches("td, th");
     const isWhole = lines.length > 1 && isBlockSelected();
     const isItem = lines.length > 1 && around?.nodeName === "LI" && !areMany && !isWhole;
-    if (!areMany && !isForLines && !isItem && !isWhole && !text.includes("\t") && findReferences(text).next().done)
+    if (!areMany && !isForLines && !isItem && !isCell && !isWhole && !text.includes("\t") && findReferences(text).next().done)
         return "";
     const isLike = around && editedText.contains(around) && (isItem || around.nodeName === "P");
     const paragraph = isLike ? around.cloneNode()

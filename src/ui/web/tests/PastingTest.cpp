@@ -39,6 +39,8 @@ private slots:
     void linesMayBreakAtEachBlankThatIsTyped();
     void aLineIsPastedWithItsEnd_data();
     void aLineIsPastedWithItsEnd();
+    void aListOfAWordProcessorBecomesAnother_data();
+    void aListOfAWordProcessorBecomesAnother();
     void pastedLinesAreOfTheirOwnKind_data();
     void pastedLinesAreOfTheirOwnKind();
     void picturesOfAWordProcessorArePasted();
@@ -64,7 +66,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<h2 align=\"center\"><font face=\"Arial\" color=\"#ff0000\">A</font></h2>");
     row("rules of a word processor",
         "<html><head><style>p.x { color: red }</style></head><body><p class=x style='margin: 0px'>A<o:p></o:p></p>",
-        "<p style=\"color: red; margin: 0px;\">A<o:p></o:p></p>");
+        "<p style=\"color: red; margin: 0px;\">A</p>");
     row("rules of a table's program, of which the last one counts",
         "<html><head><style>p { color: blue } .x { color: red }</style></head><body><p class=x>A</p>",
         "<p style=\"color: red;\">A</p>");
@@ -524,6 +526,9 @@ void PastingTest::pastedLinesAreOfTheirOwnKind_data()
     QTest::newRow("plain, for an item") << list << "selectAllChildren(document.querySelector('li'))"
                                         << ""
                                         << "<ol><li>new</li><li>text</li><li>two</li></ol><p>three</p>";
+    const QString row = "<table><tbody><tr><td>one%1</td><td>two</td></tr></tbody></table>";
+    QTest::newRow("plain, in a cell") << row.arg("") << "collapse(document.querySelector('td').firstChild, 3)"
+                                      << "" << row.arg("new<div>text</div>");
 }
 
 void PastingTest::pastedLinesAreOfTheirOwnKind()
@@ -546,6 +551,33 @@ void PastingTest::pastedLinesAreOfTheirOwnKind()
     QCOMPARE(this->html(), text);
     m_editing->Execute("redo");
     QTEST(this->html(), "expected");
+}
+
+void PastingTest::aListOfAWordProcessorBecomesAnother_data()
+{
+    QTest::addColumn<bool>("isPasted");
+    QTest::newRow("pasted") << true;
+    QTest::newRow("kept by an earlier version") << false;
+}
+
+void PastingTest::aListOfAWordProcessorBecomesAnother()
+{
+    QFETCH(bool, isPasted);
+    const QString html = "<p>Before</p><ol><li>one<o:p></o:p><ul><li>a<o:p></o:p></li><li>b<o:p></o:p></li></ul></li>"
+                         "<li>two<o:p></o:p></li></ol>";
+    m_editing->ShowText(isPasted ? "" : html);
+    QVERIFY(settle());
+    if (isPasted) {
+        auto* const data = new QMimeData;
+        data->setHtml(html);
+        QApplication::clipboard()->setMimeData(data);
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+        QTRY_VERIFY((settle(), m_editing->IsModified()));
+    }
+    evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement())");
+    m_editing->Execute("insertOrderedList");
+    QVERIFY(settle());
+    QTRY_VERIFY2(this->html().contains("<li>Before</li>"), qPrintable(this->html()));
 }
 
 void PastingTest::picturesOfAWordProcessorArePasted()
