@@ -156,6 +156,7 @@ public:
     SameSections compare()
     {
         matchUnaltered();
+        matchTitled(m_first.root(), m_second.root());
         const auto [first, second] = matchBooks();
         matchInOrder(first, second);
         matchMoved();
@@ -407,6 +408,30 @@ private:
                    (hasLikeBelowTheSame(m_first, a, m_second) || hasLikeBelowTheSame(m_second, b, m_first));
         });
         matchFree(pairs);
+    }
+
+    /// Of texts nearly alike below one heading, such as a story in three Gospels, the title tells which is which.
+    void matchTitled(int first, int second)
+    {
+        std::unordered_map<std::uint32_t, std::pair<Places, Places>> titles;
+        for (const int place : m_first.children[first])
+            titles[m_first.sections[place].subject].first.push_back(place);
+        for (const int place : m_second.children[second])
+            titles[m_second.sections[place].subject].second.push_back(place);
+        for (const auto& [ours, theirs] : titles | std::views::values) {
+            if (ours.size() != 1 || theirs.size() != 1)
+                continue;
+            const Section& a = m_first.sections[ours[0]];
+            const Section& b = m_second.sections[theirs[0]];
+            const int same = countSame(a, b);
+            const bool isElsewhere = same + byChance < std::max(m_likest[ours[0]], m_wasLikest[theirs[0]]);
+            const bool isNumber = (a.isNumbered || b.isNumbered) && !(a.isHeading && b.isHeading);
+            if (a.isVerse || a.words == noWords || isNumber || isElsewhere || same < clearly)
+                continue;
+            matchFree({{ours[0], theirs[0]}});
+            if (m_to[ours[0]] == theirs[0])
+                matchTitled(ours[0], theirs[0]);
+        }
     }
 
     /// The books of a Bible, each for itself: they may have changed places. Returns what isn't in any that both have.

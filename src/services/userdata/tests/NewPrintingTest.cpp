@@ -1058,21 +1058,32 @@ private slots:
     }
 
     /// A harmony, in which each tells nearly the same: now in modern spelling, and in another order.
+    void notesStayWithTheirEvangelist_data()
+    {
+        QTest::addColumn<bool>("isPassage"); // else both stories have the same two titles
+        QTest::newRow("passages") << true;
+        QTest::newRow("versions") << false;
+    }
     void notesStayWithTheirEvangelist()
     {
+        QFETCH(bool, isPassage);
         std::deque<std::string> texts;
-        const auto print = [&texts](bool isNew) {
+        const auto print = [&texts, isPassage](bool isNew) {
             Text book{{0}};
             for (const char* const story : {"The Sower", "The Gadarene"}) {
                 book.push_back({0, "", story, 1});
                 const bool isSower = story[4] == 'S';
-                const std::pair<char, const char*> mark{'m', isSower ? "Mark 4:1-20" : "Mark 5:1-20"};
-                const std::pair<char, const char*> luke{'l', isSower ? "Luke 8:4-15" : "Luke 8:26-39"};
+                const std::pair<char, const char*> mark{'m', !isPassage ? "In Mark"
+                                                             : isSower  ? "Mark 4:1-20"
+                                                                        : "Mark 5:1-20"};
+                const std::pair<char, const char*> luke{'l', !isPassage ? "In Luke"
+                                                             : isSower  ? "Luke 8:4-15"
+                                                                        : "Luke 8:26-39"};
                 for (const auto& [own, title] : {isNew ? luke : mark, isNew ? mark : luke}) {
                     std::string& text = texts.emplace_back();
                     for (int word = 0; word < 40; ++word)
-                        text += (word % 13 == 0           ? own
-                                 : isNew && word % 7 == 3 ? 'n'
+                        text += (word % 39 == 0           ? own
+                                 : isNew && word % 6 == 3 ? 'n'
                                                           : story[4]) +
                                 std::to_string(word) + ' ';
                     book.push_back({0, text.c_str(), title, 2});
