@@ -1411,7 +1411,9 @@ function indent(event) {
     const isInList = around?.matches("li");
     if (around && !isInList && goToNextCell(around, event.shiftKey ? -1 : 1))
         return;
-    if (isInList || event.shiftKey)
+    const marked = document.getSelection().toString().trim();
+    const areLinesMarked = marked.includes("\n") || (marked && marked === getParagraph(place).textContent.trim());
+    if (isInList || event.shiftKey || areLinesMarked)
         changeParagraph(event.shiftKey ? "outdent" : "indent");
     else
         document.execCommand("insertText", false, "\u2003");

@@ -68,6 +68,7 @@ private slots:
     void whatReplacesChosenWordsStandsInTheirPlace();
     void tabLeadsFromCellToCell();
     void whoComesBackToAnEmptyCellWritesInIt();
+    void tabSetsMarkedLinesIn();
     void boldWordsAreUndoneByThemselves();
     void linesAtATableStayTwo();
     void numbersGoOnBehindALine();
@@ -1222,6 +1223,19 @@ void HtmlEditingTest::whoComesBackToAnEmptyCellWritesInIt()
     QCOMPARE(evaluate(*m_view, "[...document.querySelectorAll('td')].map(cell => {"
                                "const [node] = findPlace(getPlace(cell, 0)); return node.cellIndex ?? 0; }).join()"),
              "0,1,2");
+}
+
+void HtmlEditingTest::tabSetsMarkedLinesIn()
+{
+    for (const char* const marked : {"body", "p"}) {
+        m_editing->ShowText("<p>one</p><p>two</p>");
+        QVERIFY(settle());
+        evaluate(*m_view,
+                 QString("document.getSelection().selectAllChildren(document.querySelector('%1'))").arg(marked));
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+        QTRY_VERIFY2((settle(), html().startsWith("<blockquote")), qPrintable(html()));
+        QVERIFY2(html().contains("one") && html().contains("two"), qPrintable(html()));
+    }
 }
 
 void HtmlEditingTest::tabLeadsFromCellToCell()
