@@ -417,6 +417,6 @@ std::string CLMView::GetDefaultAnchor()
 
 void CLMView::VerseContextMenu(const std::string& anchor)
 {
-    m_clicked = m_structure->ParseAnchor(anchor, m_section);
+    VerseClicked(anchor);
     emit verseMenuRequested(m_clicked.value_or(m_section));
 }
