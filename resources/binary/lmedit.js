@@ -1711,13 +1711,16 @@ editedText.addEventListener("focus", () => {
 
 /** Between two elements it has no box of its own. */
 function getCaretBox() {
-    const caret = document.getSelection().getRangeAt(0);
+    const caret = document.getSelection().getRangeAt(0).cloneRange();
     const next = caret.startContainer.childNodes[caret.startOffset];
     let beside = next ?? caret.startContainer;
     while (beside.firstChild)
         beside = next ? beside.firstChild : beside.lastChild;
     const text = document.createRange();
     text.selectNode(beside);
+    // Behind a line that only the window breaks, the engine tells of the next one.
+    if (lastKey?.key === "End" && !lastKey.isArrival && caret.startContainer.data && caret.startOffset > 0)
+        caret.setStart(caret.startContainer, caret.startOffset - 1);
     return caret.getClientRects()[0] ?? [...text.getClientRects()].at(next ? 0 : -1)
         ?? (beside.parentElement ?? beside).getBoundingClientRect();
 }

@@ -1455,6 +1455,12 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     QCOMPARE(hear(Qt::Key_Delete), "space");
     goTo("document.querySelector('br').previousSibling", 4);
     QCOMPARE(hear(Qt::Key_Right), "");
+    m_editing->Execute("selectAll");
+    m_editing->Execute("insertHTML", "<p>The heavens" + QString(" declare his glory").repeated(9) + "</p>");
+    html();
+    goTo("document.querySelector('p').firstChild", 1);
+    const QString line = hear(Qt::Key_End).toString();
+    QVERIFY2(line.startsWith("The heavens"), qPrintable(line));
     // The words of another text are others.
     evaluate(*m_view, "getPageWords()");
     m_editing->ShowText({.read = [] { return QStringLiteral("<p>Grace</p>"); },
