@@ -17,6 +17,7 @@
 #include <QFormLayout>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QTabWidget>
 
 using namespace lm;
@@ -115,6 +116,9 @@ void CLMGreekSearchDialog::FillIn(CLMSearchParams& request) const
 
 void CLMGreekSearchDialog::accept()
 {
+    static const QRegularExpression taggedWord("\\p{Greek}[\\p{M}*]*:[A-Z]");
+    if (m_query->currentText().contains(taggedWord)) // as AddTag() writes it
+        m_lemma->setChecked(true);
     const LMLibrary::BookPtr book = FindTaggedGreekNewTestament(m_services.library);
     FillIn(m_request);
     m_request.books = {book ? book->BOOKID : BookId()};
