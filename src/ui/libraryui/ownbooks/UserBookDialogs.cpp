@@ -65,7 +65,9 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
     name->setPlaceholderText(tr("The chapter doesn't have this verse"));
     const auto update = [=, this] {
         const BCV* const chosen = FindChosen();
-        name->setText(chosen ? QStringLiteral("%1:%2").arg(chapter).arg(chosen->v) : QString());
+        const bool isWritten = chosen && std::ranges::find(m_written, chosen->v, &BCV::v) != m_written.end();
+        const QString caption = isWritten ? tr("%1:%2 (go on with what is there)") : QStringLiteral("%1:%2");
+        name->setText(chosen ? caption.arg(chapter).arg(chosen->v) : QString());
         updateButtons();
     };
     addNameButtons(tr("OK"), 456);

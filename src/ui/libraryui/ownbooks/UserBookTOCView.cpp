@@ -212,7 +212,6 @@ void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
     if (dialog.exec() != QDialog::Accepted)
         return;
     if (const auto written = m_book->FindKey(dialog.CreateReference(), true)) { // he goes on there
-        emit sectionSelected(*written);
         emit editWanted(*written);
     } else {
         Add(chapter, dialog);
