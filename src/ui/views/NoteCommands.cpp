@@ -2,7 +2,6 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
-#include "kit/TypedAhead.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
@@ -67,11 +66,9 @@ void CLMBookDoc::FollowNotes()
         if (notes->GetLocation() && notes->GetLocation()->GetSection() == m_view->GetSection())
             follow(); // it may be called otherwise now
     });
-    // Who looks something up while he writes goes on with the same note, in other windows, too. So does who has clicked
-    // into the text before he scrolls; by keys he reads on.
+    // Who looks something up while he writes goes on with the same note, in other windows, too.
     connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow] {
-        const bool isStillBegun = notes->IsBegun() && !TypedAhead::isByKeys();
-        if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || m_window->IsNoteBegun() || isStillBegun))
+        if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || m_window->IsNoteBegun()))
             follow();
     });
     // Where he has scrolled on while he wrote, the note that he has begun stays until he goes to another verse.
@@ -115,17 +112,13 @@ void CLMBookDoc::ShowNotes(bool isShown)
     RefreshCommands();
 }
 
-/// Where he has clicked before he came to an empty note, he means that verse; where he had read on before, he has done
-/// with the note that was begun.
+/// Where he has clicked before he came to an empty note, he means that verse.
 void CLMBookDoc::BeginClickedNote()
 {
     const CLMHtmlEditorPane* const notes = m_window->notes();
-    const auto place = notes->GetLocation();
     const std::int32_t clicked = m_view->GetClickedSection();
-    if (!place || !m_view->HasClicked() || clicked == place->GetSection())
-        return;
-    const bool hasReadOn = place->GetSection() != m_view->GetSection();
-    if (hasReadOn || (!notes->IsBegun() && !services().m_annotations->GetSectionNotesAt(*place)))
+    if (clicked != m_view->GetSection() && notes->GetLocation() && !notes->IsBegun() &&
+        !services().m_annotations->GetSectionNotesAt(*notes->GetLocation()))
         m_view->GoToSection(clicked);
 }
 

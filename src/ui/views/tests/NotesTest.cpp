@@ -171,29 +171,6 @@ private slots:
         }
     }
 
-    void aBegunNoteStaysForWhoLooksIntoTheText()
-    {
-        CLMBookDoc* const bible = openAt("John 3:16");
-        auto* const view = FindDocView<CLMView>(bible);
-        const auto noteAt = [&] { return paneOf(*bible)->GetLocation()->GetSection(); };
-        const std::int32_t section = bible->GetLocation()->GetSection();
-        write(*bible, "I was afraid of the");
-        view->setFocus(); // by a click
-        askPage(*bible, "{ window.scrollTo(0, document.body.scrollHeight); moveMarker(findVerse(anchors.length - 1, -1)); }");
-        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:36");
-        QCOMPARE(noteAt(), section);
-        write(*bible, " dark.");
-        QTRY_VERIFY_WITH_TIMEOUT(stored(*paneOf(*bible)->GetLocation()).contains("afraid of the dark."), patience);
-        // Who chooses a verse there has done with it.
-        view->setFocus();
-        bool isHeard = false;
-        const auto click = [&] { askPage(*bible, "external.VerseClicked(getAnchorName(last - 1))"); };
-        QTRY_VERIFY(isHeard || (click(), isHeard = view->HasClicked()));
-        const std::int32_t clicked = view->GetClickedSection();
-        paneOf(*bible)->GetPage()->setFocus();
-        QTRY_COMPARE(noteAt(), clicked);
-    }
-
     void whoComesBackToHisNoteAndWantsToWriteStaysInIt()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
