@@ -1020,7 +1020,7 @@ function cleanHtml(html) {
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     for (const element of page.body.querySelectorAll("*"))
         if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>, see changeParagraph()
-            element.replaceWith(...element.childNodes);
+            element.replaceWith(...(element.style.display === "none" ? [] : element.childNodes));
     dropDeepLevels(page);
     beginListsAtNumbers(page);
     for (const words of page.querySelectorAll("span[data-lm-verse]")) { // copied from a book of this program
@@ -1411,8 +1411,9 @@ function indent(event) {
     const isInList = around?.matches("li");
     if (around && !isInList && goToNextCell(around, event.shiftKey ? -1 : 1))
         return;
-    const marked = document.getSelection().toString().trim();
-    const areLinesMarked = marked.includes("\n") || (marked && marked === getParagraph(place).textContent.trim());
+    const marked = getSelectionRange();
+    const isWholeLine = () => marked.toString().trim() === getParagraph(marked.startContainer).textContent.trim();
+    const areLinesMarked = marked && (document.getSelection().toString().trim().includes("\n") || isWholeLine());
     if (isInList || event.shiftKey || areLinesMarked)
         changeParagraph(event.shiftKey ? "outdent" : "indent");
     else

@@ -239,12 +239,14 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
         if (!m_database.is_open())
             return;
         try {
-            return work(m_database);
+            work(m_database);
+            m_isLost = false;
+            return;
         } catch (const std::exception& error) {
             problem = m_problem = explainTrouble(error, m_path);
             // A disk that was away for a moment has other files for the system when it is back.
             const auto* const refusal = dynamic_cast<const database_error*>(&error);
-            if (refusal && refusal->reason() == database_error::Reason::other)
+            if (refusal && refusal->reason() == database_error::Reason::other && !std::exchange(m_isLost, true))
                 QMetaObject::invokeMethod(&m_waitForRoom, qOverload<>(&QTimer::start));
         }
     }

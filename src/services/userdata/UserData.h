@@ -73,6 +73,7 @@ private:
     mutable Connection m_database;
     mutable QString m_problem = tr("The notes, bookmarks and reading plans are closed.");
     QString m_path;
+    mutable bool m_isLost = false; ///< it couldn't be read the last time
     mutable QTimer m_waitForRoom;
 };
 

@@ -121,10 +121,6 @@ void CLMUserBookTOCView::FillMenu(QMenu& menu)
                        &CLMUserBookTOCView::AddItem);
     if (kind == ItemKind::Section)
         menu.addAction(tr("Edit Item"), Qt::Key_Return, this, [this] { emit editWanted(KeyOf(currentItem())); });
-    if (kind == ItemKind::Section) {
-        menu.addAction(tr("Move Up"), Qt::ALT | Qt::Key_Up, this, [this] { MoveItem(-1); });
-        menu.addAction(tr("Move Down"), Qt::ALT | Qt::Key_Down, this, [this] { MoveItem(1); });
-    }
     if (CanRemoveItem()) {
         menu.addSeparator();
         menu.addAction(tr("Rename"), Qt::Key_F2, this, &CLMUserBookTOCView::RenameItem);

@@ -275,7 +275,7 @@ private slots:
         QCOMPARE(menuOf(0), "Collapse All");
         QCOMPARE(menuOf(*m_book->FindLetterTopic('G')), "Add Topic, Collapse All");
         QCOMPARE(menuOf(m_grace), "Add Item, Rename, Delete, Collapse All");
-        QCOMPARE(menuOf(m_section), "Edit Item, Move Up, Move Down, Rename, Delete, Collapse All");
+        QCOMPARE(menuOf(m_section), "Edit Item, Rename, Delete, Collapse All");
     }
 
     void showsWhatAnotherWindowChanged()

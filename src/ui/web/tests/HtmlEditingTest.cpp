@@ -1227,11 +1227,13 @@ void HtmlEditingTest::whoComesBackToAnEmptyCellWritesInIt()
 
 void HtmlEditingTest::tabSetsMarkedLinesIn()
 {
-    for (const char* const marked : {"body", "p"}) {
+    const char* const byThreeClicks =
+        "setBaseAndExtent(document.querySelector('p').firstChild, 0, document.querySelector('p + p'), 0)";
+    for (const char* const marked :
+         {"selectAllChildren(getTextElement())", "selectAllChildren(document.querySelector('p'))", byThreeClicks}) {
         m_editing->ShowText("<p>one</p><p>two</p>");
         QVERIFY(settle());
-        evaluate(*m_view,
-                 QString("document.getSelection().selectAllChildren(document.querySelector('%1'))").arg(marked));
+        evaluate(*m_view, QString("document.getSelection().") + marked);
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
         QTRY_VERIFY2((settle(), html().startsWith("<blockquote")), qPrintable(html()));
         QVERIFY2(html().contains("one") && html().contains("two"), qPrintable(html()));
