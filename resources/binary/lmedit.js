@@ -207,8 +207,9 @@ function changeParagraph(name) {
     const selection = document.getSelection();
     const chosen = getLooks();
     let letters = selection.isCollapsed ? getPlaceInLine() : 0;
-    // With these empty ones in its lines, which earlier versions have kept, the engine never ends a list of two levels.
-    editedText.querySelectorAll("o\\:p:empty").forEach(element => element.remove());
+    // With empty words in its lines, as word processors leave them, the engine never ends a list of two levels.
+    for (let empty = null; (empty = editedText.querySelector("li :is(a, b, i, u, s, em, strong, sub, sup, span, font, o\\:p):empty"));)
+        empty.remove();
     document.execCommand(name);
     if (letters > 0 && getPlaceInLine() === 0) { // the engine goes to the start of what it makes an item of a list
         const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);

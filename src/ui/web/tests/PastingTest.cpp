@@ -555,16 +555,20 @@ void PastingTest::pastedLinesAreOfTheirOwnKind()
 
 void PastingTest::aListOfAWordProcessorBecomesAnother_data()
 {
+    QTest::addColumn<QString>("end"); // of each line
     QTest::addColumn<bool>("isPasted");
-    QTest::newRow("pasted") << true;
-    QTest::newRow("kept by an earlier version") << false;
+    for (const char* const end : {"<o:p></o:p>", "<b><i></i></b>", "<a name=\"x\"></a>"}) {
+        QTest::addRow("%s pasted", end) << end << true;
+        QTest::addRow("%s kept by an earlier version", end) << end << false;
+    }
 }
 
 void PastingTest::aListOfAWordProcessorBecomesAnother()
 {
+    QFETCH(QString, end);
     QFETCH(bool, isPasted);
-    const QString html = "<p>Before</p><ol><li>one<o:p></o:p><ul><li>a<o:p></o:p></li><li>b<o:p></o:p></li></ul></li>"
-                         "<li>two<o:p></o:p></li></ol>";
+    const QString html =
+        QString("<p>Before</p><ol><li>one%1<ul><li>a%1</li><li>b%1</li></ul></li><li>two%1</li></ol>").arg(end);
     m_editing->ShowText(isPasted ? "" : html);
     QVERIFY(settle());
     if (isPasted) {
