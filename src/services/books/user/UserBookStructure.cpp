@@ -3,6 +3,7 @@
 #include "base/TextOrder.h"
 #include "books/user/UserBookManager.h"
 #include "locations/Versification.h"
+#include "words/HtmlWords.h"
 
 #include <map>
 #include <ranges>
@@ -63,6 +64,11 @@ bool CLMUserBookStructure::IsValidKey(std::int32_t key) const
 QString CLMUserBookStructure::GetTitle(std::int32_t key) const
 {
     return m_book->GetCaption(key);
+}
+
+std::size_t CLMUserBookStructure::CountWords(std::int32_t section) const
+{
+    return lm::countedWords(QString::fromStdString(m_book->GetSectionData(section).value_or(""))).size();
 }
 
 std::vector<BCV> CLMUserBookStructure::GetSubtopicVerses(std::int32_t subtopic) const

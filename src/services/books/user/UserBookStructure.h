@@ -41,6 +41,8 @@ public:
     bool RenameItem(std::int32_t key, const QString& caption, const CLMBookReference& reference = {});
     /// The verses of the subtopic that have a section, wherever that was moved.
     std::vector<BCV> GetSubtopicVerses(std::int32_t subtopic) const;
+    /// As its file has it now.
+    std::size_t CountWords(std::int32_t section) const;
 
 protected:
     virtual bool AddSync(std::int32_t, const CLMBookReference&) { return true; }

@@ -263,8 +263,11 @@ void CLMUserBookTOCView::RemoveItem()
     const QString question = below ? tr("Are you sure you want to remove \"%1\"  and all of its descendants?") + u' ' +
                                          tr("Items in it: %1.").arg(below)
                                    : tr("Are you sure you want to remove \"%1\"\u00A0\u00A0?"); // stays in the line
+    // Somebody else may have written there since the page came.
+    const std::size_t words = m_book->CountWords(key);
+    const QString held = words ? tr("Words in it: %1.").arg(words) + u' ' : QString();
     const int answer = ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteUserBookItem"),
-                                                    question.arg(item->text(0)) + u' ' +
+                                                    question.arg(item->text(0)) + u' ' + held +
                                                         tr("What is written there can't be brought back."));
     if (answer != lm::idYes)
         return;

@@ -189,6 +189,13 @@ private slots:
         QCOMPARE(m_book->GetChildKeys(m_grace).size(), size_t(3));
         QCOMPARE(m_view->currentItem()->childCount(), 3);
 
+        m_view->SyncToSection(m_section); // which he may still see empty
+        const LMUserBook::CSummaryInfo header(m_folder->filePath(QString::number(int(Organisation::Words))));
+        LMUserBook::CLMUserBookManager(header.GetDatabasePath()).SetSectionData(m_section, "<p>An evening's work</p>");
+        ask("Don't Delete", [] {});
+        QTest::keyClick(m_view.get(), Qt::Key_Delete);
+        QVERIFY2(question.contains("Words in it: 3"), qPrintable(question));
+
         others->DeleteItem(m_grace);
         QVERIFY(m_view->ShowOthersChanges());
         QVERIFY(!m_view->ShowOthersChanges());
