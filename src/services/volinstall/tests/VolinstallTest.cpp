@@ -90,14 +90,9 @@ private slots:
 
     void aBookThatTheUserWroteIsTaken()
     {
-        LMUserBook::CSummaryInfo header(path("My thoughts"));
-        header.SetBookName("Thoughts");
-        header.SetBookId(lm::BookId(0xFF0010));
-        LMUserBook::CreateUserBook(header);
+        const LMUserBook::CSummaryInfo header = beginOwnBook("My thoughts", "Thoughts");
 
-        const lm::SearchRuns runs;
-        CLMBookFactory factory;
-        factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        const CLMBookFactory factory = ownBookFactory();
         const Installed result = CLMVolinstall(*m_library, factory, path("books")).InstallBook(header.GetFolder());
         QCOMPARE(result.problems, QStringList());
         QCOMPARE(result.books.at(0).TITLE, "Thoughts");
@@ -629,19 +624,13 @@ private slots:
     void ownBooksOfOneNumberAllComeBack()
     {
         const auto write = [this](const char* folder, const char* text) {
-            LMUserBook::CSummaryInfo header(path("books") + u'/' + folder);
-            header.SetBookName("Thoughts");
-            header.SetBookId(lm::BookId(0xFF0010));
-            LMUserBook::CreateUserBook(header);
-            LMUserBook::CLMUserBookManager book(header.GetDatabasePath());
+            LMUserBook::CLMUserBookManager book(beginOwnBook(QString("books/") + folder, "Thoughts").GetDatabasePath());
             return book.SetSectionData(book.InsertSection(book.GetTopics().front().key, "One"), text);
         };
         QVERIFY(write("a", "text"));
         QVERIFY(write("b", "<a href=\"lm://book/default/16711696/0\">other text</a>"));
         QVERIFY(write("copy", "text"));
-        const lm::SearchRuns runs;
-        CLMBookFactory factory;
-        factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        const CLMBookFactory factory = ownBookFactory();
         NoProgress progress;
         for (int time = 0; time < 2; ++time) {
             QCOMPARE(CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress).problems, QStringList());
@@ -663,13 +652,8 @@ private slots:
     /// Its folder has another name now, behind that of an old safety copy.
     void noSafetyCopyTakesThePlaceOfAnOwnBook()
     {
-        LMUserBook::CSummaryInfo header(path("books/own"));
-        header.SetBookName("Diary");
-        header.SetBookId(lm::BookId(0xFF0010));
-        LMUserBook::CreateUserBook(header);
-        const lm::SearchRuns runs;
-        CLMBookFactory factory;
-        factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        const LMUserBook::CSummaryInfo header = beginOwnBook("books/own", "Diary");
+        const CLMBookFactory factory = ownBookFactory();
         CLMLibraryScanner scanner(*m_library, factory, CLMAppPaths());
         NoProgress progress;
         scanner.Rescan(progress);
@@ -684,14 +668,8 @@ private slots:
 
     void anOwnBookOutlivesItsHeader()
     {
-        LMUserBook::CSummaryInfo header(path("books/own"));
-        header.SetBookName("Thoughts");
-        header.SetBookId(lm::BookId(0xFF0010));
-        header.SetUserBookType(LMUserBook::Organisation::Verses);
-        LMUserBook::CreateUserBook(header);
-        const lm::SearchRuns runs;
-        CLMBookFactory factory;
-        factory.AddKind("KD4.udf", [&runs] { return std::make_shared<CLMUserBook>(runs); });
+        const LMUserBook::CSummaryInfo header = beginOwnBook("books/own", "Thoughts", LMUserBook::Organisation::Verses);
+        const CLMBookFactory factory = ownBookFactory();
         CLMLibraryScanner scanner(*m_library, factory, CLMAppPaths());
         NoProgress progress;
         scanner.Rescan(progress);
@@ -795,6 +773,25 @@ private:
     QString path(const QString& name) const { return QDir::cleanPath(m_folder->filePath(name)); }
     void write(const QString& name, const QByteArray& bytes) const { lm::writeFile(path(name), bytes); }
 
+    /// All have one number.
+    LMUserBook::CSummaryInfo beginOwnBook(const QString& folder, const QString& title,
+                                          LMUserBook::Organisation type = LMUserBook::Organisation::Words) const
+    {
+        LMUserBook::CSummaryInfo header(path(folder));
+        header.SetBookName(title);
+        header.SetBookId(lm::BookId(0xFF0010));
+        header.SetUserBookType(type);
+        LMUserBook::CreateUserBook(header);
+        return header;
+    }
+
+    CLMBookFactory ownBookFactory() const
+    {
+        CLMBookFactory factory;
+        factory.AddKind("KD4.udf", [this] { return std::make_shared<CLMUserBook>(m_runs); });
+        return factory;
+    }
+
     Installed install(const QString& name)
     {
         const CLMBookFactory factory = standInFactory();
@@ -855,6 +852,7 @@ private:
         QCOMPARE(titles(), QStringList("Another book"));
     }
 
+    const lm::SearchRuns m_runs;
     std::unique_ptr<QTemporaryDir> m_folder;
     std::unique_ptr<CLibrary> m_library;
 };
