@@ -51,7 +51,8 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(m_page, &CLMView::loadFinished, this, [this] {
         m_page->CallPageScript("keepInSight");
         ReturnToPlace();
-        m_places.erase(m_page->GetSection()); // else the same page, loaded anew, would lead back there
+        Place& place = m_places[m_page->GetSection()]; // the same page, loaded anew, doesn't lead back there
+        place = {.letter = place.letter, .letters = place.letters};
         // Only the contents show what an item is called, and readers may not see them.
         const QString item = GetPaperTitle();
         m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
@@ -196,6 +197,9 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         GetWindow()->TellOfPlace({});
         m_page->Load(); // what is typed into a page that goes is lost
         m_editor->show();
+        // His keys may overtake what the page was told when it came.
+        if (const auto place = m_places.extract(key); place && place.mapped().letter.isValid())
+            m_editor->GetEditing().GoOnAt(place.mapped().letter.toInt(), place.mapped().letters.toString());
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
         m_editor->ShowText({.name = QString("book %1 %2").arg(std::int32_t(*GetBookId())).arg(key),

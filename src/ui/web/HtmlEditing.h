@@ -45,6 +45,8 @@ public:
     void ShowText(const QString& html);
     /// The text may have been changed by somebody else than its pages.
     void RenewText() { m_text->Refresh(); }
+    /// Behind that letter of the text as it was then, unless he has another place by now.
+    void GoOnAt(int letter, const QString& letters) { give({.call = {"goOnAt", letter, letters, 0}}); }
     void Execute(const QString& command, const QString& value = {});
 
     /// Has the page tell what has changed, and then calls `answered`.
