@@ -4,6 +4,8 @@
 #include "core/GlobalObjects.h"
 #include "kit/CheckListBox.h"
 #include "libraryui/BookNames.h"
+#include "shell/Document.h"
+#include "shell/OpenDocument.h"
 
 #include <QPushButton>
 
@@ -83,6 +85,8 @@ bool ShowSelectParallelBiblesDialog(QWidget* parent)
     for (const std::int32_t book : shown)
         books.emplace_back(book, true);
     std::vector<LMLibrary::BookPtr> others = library().FindBooksByCategory(ebcBibles);
+    if (const CLMDocBase* const read = GetActiveDocument()) // he wants to see others beside it
+        std::ranges::stable_partition(others, [&](const auto& book) { return read->GetBookId() == book->BOOKID; });
     for (const LMLibrary::BookPtr& book : others | std::views::take(books.empty() ? proposedBibles : 0))
         books.emplace_back(book->BOOKID, true);
     std::erase_if(others, [&](const LMLibrary::BookPtr& book) {

@@ -1,3 +1,4 @@
+#include "libraryui/BookChoiceDialog.h"
 #include "libraryui/LibMan.h"
 
 #include "books/BookCache.h"
@@ -208,6 +209,18 @@ private slots:
         QTest::mouseDClick(m_tree->viewport(), Qt::LeftButton, {}, place);
         QTRY_COMPARE(GetActiveDocument()->GetBookId(), BookId(2));
         QVERIFY(m_window->dockId(GetActiveDocument()));
+    }
+
+    void theBibleThatIsReadIsAmongTheParallelOnes()
+    {
+        for (const std::uint32_t bible : {11, 12, 13})
+            addBook(bible, qPrintable(QString("Bible %1").arg(bible)), ebcBibles, id("Bibles"));
+        m_pane->ReloadTree();
+        m_tree->choose(m_tree->findBook(BookId(13)));
+        QTest::keyClick(m_tree, Qt::Key_Return);
+        QTRY_VERIFY(GetActiveDocument());
+        inDialog([] { QVERIFY(ShowSelectParallelBiblesDialog(nullptr)); }, {}, "OK");
+        QCOMPARE(CLMSettings::Instance()->m_parallel.m_TranslationList.front(), 13);
     }
 
     void foldersAreMadeRenamedAndRemoved()
