@@ -2,6 +2,7 @@
 
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
+#include "base/Drive.h"
 #include "base/Sqlite.h"
 
 #include <QDir>
@@ -17,7 +18,7 @@ namespace lm
 /// Whatever the system calls that, nothing is damaged.
 static bool isDiskGone(const QString& path)
 {
-    return !QFileInfo::exists(QFileInfo(path).path());
+    return isDriveAway(path) || !QFileInfo::exists(QFileInfo(path).path());
 }
 
 /// The file or its folder, in which the database needs room for a while, may be somebody else's.
@@ -38,9 +39,7 @@ QString explain(const std::exception& error, const QString& path)
     const auto tr = [](const char* text) { return DatabaseOwner::tr(text); };
     const QString file = QDir::toNativeSeparators(path);
     if (isDiskGone(path))
-        return tr("%1 isn't there. If its disk was taken out, connect it again; if its folder has another name now, "
-                  "give it the old one.")
-            .arg(file);
+        return explainDriveAway(path);
     const auto* const refusal = dynamic_cast<const sqlite3x::database_error*>(&error);
     switch (refusal ? refusal->reason() : Reason::other) {
     case Reason::notOpened:

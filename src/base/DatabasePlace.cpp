@@ -95,6 +95,27 @@ void lm::requireFileInPlace(const sqlite3x::sqlite3_connection& database)
                                  "to another program, then start this one again");
 }
 
+bool lm::isConnectionDead(sqlite3x::sqlite3_connection& database, const std::exception& failure)
+{
+    using sqlite3x::database_error;
+    const auto* const refusal = dynamic_cast<const database_error*>(&failure);
+    if (!database.is_open() || (refusal && refusal->reason() != database_error::Reason::other))
+        return false;
+    const char* const look = "pragma schema_version";
+    try {
+        database.execute_int(look);
+        return false;
+    } catch (const database_error&) {
+    }
+    try {
+        const QString path = QString::fromUtf8(sqlite3_db_filename(database.handle(), "main"));
+        sqlite3x::sqlite3_connection(path, sqlite3x::sqlite3_connection::Access::existing).execute_int(look);
+        return true;
+    } catch (const database_error&) {
+        return false;
+    }
+}
+
 void lm::keepReplacedFile(const sqlite3x::sqlite3_connection& database)
 {
     if (hasMoved(database))

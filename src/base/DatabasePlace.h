@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <exception>
+
 namespace sqlite3x
 {
 class sqlite3_connection;
@@ -17,6 +19,10 @@ void keepInOneFile(sqlite3x::sqlite3_connection& database);
 /// Throws when the file of an open database was deleted, or replaced as programs do that keep folders alike: what is
 /// written then goes to a file that nobody finds again.
 void requireFileInPlace(const sqlite3x::sqlite3_connection& database);
+
+/// Of a disk that was away for a moment, the connection stays dead when it is back. Whether work failed for that, and
+/// will go on once the database is opened anew.
+bool isConnectionDead(sqlite3x::sqlite3_connection& database, const std::exception& failure);
 
 /// Where a database was deleted or replaced while this program has it open, nobody else has its content: it is kept
 /// beside it for tellReplaced(), as soon as that happens and at the latest before it is closed.

@@ -1,5 +1,7 @@
 #include "base/SafeFile.h"
 
+#include "base/Drive.h"
+
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
@@ -27,6 +29,8 @@ bool writeAll(QFileDevice& file, QByteArrayView bytes)
 
 void writeFile(const QString& path, QByteArrayView bytes)
 {
+    if (isDriveAway(path))
+        throw FileError(path, QStringLiteral("its disk isn't there"));
     QDir().mkpath(QFileInfo(path).absolutePath());
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly) || !writeAll(file, bytes) || !file.commit())

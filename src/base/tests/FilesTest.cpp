@@ -1,5 +1,6 @@
 #include "base/BookPath.h"
 #include "base/CodePages.h"
+#include "base/Drive.h"
 #include "base/SafeFile.h"
 #include "base/tests/FullDisk.h"
 
@@ -72,6 +73,22 @@ private slots:
         QVERIFY_EXCEPTION_THROWN(lm::writeFile(path + QStringLiteral("/below a file"), "x"), lm::FileError);
         QCOMPARE(lm::readFile(path), QByteArray("new"));
         QVERIFY_EXCEPTION_THROWN(lm::readFile(path + u'b'), lm::FileError);
+    }
+
+    void aFolderWhoseDriveIsAwayIsNotMadeAnew()
+    {
+        const QTemporaryDir place;
+        const QString data = place.filePath(QStringLiteral("data")), file = data + QStringLiteral("/answers/a");
+        lm::writeFile(file, "before");
+        lm::followDrive(data);
+        QVERIFY(!lm::isDriveAway(file));
+        QVERIFY(QDir().rename(data, data + u'-'));
+        QVERIFY_EXCEPTION_THROWN(lm::writeFile(file, "lost"), lm::FileError);
+        QVERIFY(lm::isDriveAway(file) && !lm::isDriveAway(data + QStringLiteral("-/answers/a")));
+        QVERIFY(!QFile::exists(data));
+        QVERIFY(QDir().rename(data + u'-', data));
+        lm::writeFile(file, "after");
+        QCOMPARE(lm::readFile(file), QByteArray("after"));
     }
 
     void aFullDiskIsNamed()

@@ -1,5 +1,6 @@
 #include "core/AppPaths.h"
 
+#include "base/Drive.h"
 #include "base/ProgramData.h"
 #include "base/SharedFolder.h"
 #include "base/Version.h"
@@ -44,6 +45,8 @@ std::error_code prepare(const QString& folder)
 {
     const std::filesystem::path path = QFile::encodeName(folder).toStdString();
     std::error_code error;
+    if (lm::isDriveAway(folder))
+        return std::make_error_code(std::errc::no_such_file_or_directory);
     std::filesystem::create_directories(path, error);
     if (error == std::errc::file_exists) // a link to a disk that isn't there
         error = std::make_error_code(std::errc::no_such_file_or_directory);
@@ -71,10 +74,15 @@ CLMAppPaths::CLMAppPaths()
 void CLMAppPaths::createFolders()
 {
     const auto require = [this](const QString& folder, const char* variable) {
-        if (const std::error_code error = prepare(folder); error && m_problem.isEmpty())
-            m_problem = QStringLiteral("The folder %1 can't be used: %2. Put that right, or name another folder in the "
-                                       "environment variable %3, then start the program again.")
-                            .arg(folder, QString::fromLocal8Bit(error.message().c_str()), QLatin1String(variable));
+        const std::error_code error = prepare(folder);
+        if (!error || !m_problem.isEmpty())
+            return;
+        m_problem =
+            lm::isDriveAway(folder)
+                ? lm::explainDriveAway(folder)
+                : QStringLiteral("The folder %1 can't be used: %2. Put that right, or name another folder in the "
+                                 "environment variable %3, then start the program again.")
+                      .arg(folder, QString::fromLocal8Bit(error.message().c_str()), QLatin1String(variable));
     };
     require(m_dataFolder, dataVariable);
     for (const QString& folder :
@@ -88,6 +96,8 @@ void CLMAppPaths::createFolders()
         if (isNew)
             lm::shareLikeFolder(folder);
     }
+    lm::followDrive(m_dataFolder);
+    lm::followDrive(m_baseFolder);
 }
 
 QString CLMAppPaths::GetTempFolder() const

@@ -115,6 +115,14 @@ bool WriteUserArchiveEntry(const std::string& name, const std::string& text)
     return buffer->WriteString(text) && WriteUserArchiveEntry(name, buffer);
 }
 
+QString ExplainUserArchive()
+{
+    const QString folders = CLMAppPaths().GetProblem();
+    return folders.isEmpty() ? QObject::tr("The folder of your data takes nothing more. Make room on the disk, or make "
+                                           "the folder writable, and try again.")
+                             : folders;
+}
+
 CLMMemBufPtr ReadUserArchiveEntry(const std::string& name)
 {
     return tryArchive([&](lm::UserArchive& archive) -> CLMMemBufPtr {
@@ -219,12 +227,20 @@ void UserArchive::close()
     m_source = nullptr;
 }
 
+/// On another computer's disk it may have been replaced while it was read here. Then nothing is damaged.
+static bool isWholeNow(const QString& path)
+{
+    return UserArchive(path).isWhole();
+}
+
 // A changed archive is made in memory and written as a whole: it is small, and so the disk never holds half of a
 // change.
 void UserArchive::beginChange()
 {
     if (m_isChanging)
         return;
+    if (m_isDamaged && !m_zip && isWholeNow(m_path))
+        m_isDamaged = false;
     const bool isNoArchive = m_isDamaged && !m_zip;
     close();
     if (QFileInfo::exists(m_path))
@@ -330,6 +346,10 @@ void UserArchive::remove(const std::string& name)
 
 void UserArchive::rescue()
 {
+    if (!m_isChanging && !isWhole() && isWholeNow(m_path)) {
+        m_isDamaged = false;
+        return beginChange();
+    }
     std::vector<Change> entries;
     for (const std::string& name : names()) {
         if (const std::optional<Entry> entry = read(name); entry && entry->isWhole)

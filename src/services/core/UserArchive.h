@@ -21,6 +21,9 @@ std::string MakeUserArchiveName(const QString& folder, const QString& file);
 bool WriteUserArchiveEntry(const std::string& name, const std::shared_ptr<const CLMMemBuf>& bytes);
 bool WriteUserArchiveEntry(const std::string& name, const std::string& text);
 
+/// Why the archive can't be written and what to do about it, as a sentence for the user.
+QString ExplainUserArchive();
+
 /// Null when there is no such entry, or a damaged one.
 CLMMemBufPtr ReadUserArchiveEntry(const std::string& name);
 /// Without the zero byte.

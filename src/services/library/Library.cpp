@@ -99,6 +99,20 @@ _sBook readBook(const sqlite3_cursor& row)
     return book;
 }
 
+bool reconnect(sqlite3_connection& database, const std::exception& failure)
+try {
+    if (!lm::isConnectionDead(database, failure))
+        return false;
+    const QString path = QString::fromUtf8(sqlite3_db_filename(database.handle(), "main"));
+    database.close();
+    database.open(path, sqlite3_connection::Access::existing);
+    database.set_busy_timeout(patience);
+    lm::keepInOneFile(database);
+    return true;
+} catch (const database_error&) {
+    return false;
+}
+
 CLibrary::State stateAfter(const database_error& error)
 {
     switch (error.reason()) {
@@ -137,16 +151,20 @@ Result CLibrary::change(Operation&& operation)
         emit failed(m_refusal);
         return {};
     }
-    try {
-        // Whoever was told that it can't be written may have seen to that.
-        if (m_state == State::readOnly && lm::canWriteDatabase(m_fileName) &&
-            CLibrary().Open(m_fileName) == State::opened)
-            Open(QString(m_fileName));
-        lm::requireFileInPlace(m_connection);
-        return operation();
-    } catch (const std::exception& error) {
-        emit failed(lm::explain(error, m_fileName));
-        return {};
+    for (bool isAgain = false;; isAgain = true) {
+        try {
+            // Whoever was told that it can't be written may have seen to that.
+            if (m_state == State::readOnly && lm::canWriteDatabase(m_fileName) &&
+                CLibrary().Open(m_fileName) == State::opened)
+                Open(QString(m_fileName));
+            lm::requireFileInPlace(m_connection);
+            return operation();
+        } catch (const std::exception& error) {
+            if (!isAgain && reconnect(m_connection, error))
+                continue;
+            emit failed(lm::explain(error, m_fileName));
+            return {};
+        }
     }
 }
 
@@ -221,7 +239,9 @@ void CLibrary::LookForChanges()
         const int version = m_connection.execute_int("PRAGMA data_version");
         if (std::exchange(m_othersVersion, version) != version)
             emit changed();
-    } catch (const std::exception&) { // it is being written, or a disk is away: whoever needs it is told
+    } catch (const std::exception& error) { // it is being written, or a disk is away: whoever needs it is told
+        if (reconnect(m_connection, error))
+            emit changed();
     }
 }
 

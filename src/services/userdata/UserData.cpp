@@ -161,6 +161,15 @@ QString open(Connection& database, const QString& path, int wait = patience)
     return problem;
 }
 
+/// Whether what has failed can be done now.
+bool reconnect(Connection& database, const QString& path, const std::exception& failure)
+{
+    if (!isConnectionDead(database, failure))
+        return false;
+    database.close();
+    return open(database, path).isEmpty();
+}
+
 } // namespace
 
 // --- one owner
@@ -238,16 +247,21 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
         const std::lock_guard lock(m_mutex);
         if (!m_database.is_open())
             return;
-        try {
-            work(m_database);
-            m_isLost = false;
-            return;
-        } catch (const std::exception& error) {
-            problem = m_problem = explainTrouble(error, m_path);
-            // A disk that was away for a moment has other files for the system when it is back.
-            const auto* const refusal = dynamic_cast<const database_error*>(&error);
-            if (refusal && refusal->reason() == database_error::Reason::other && !std::exchange(m_isLost, true))
-                QMetaObject::invokeMethod(&m_waitForRoom, qOverload<>(&QTimer::start));
+        for (bool isAgain = false;; isAgain = true) {
+            try {
+                work(m_database);
+                m_isLost = false;
+                return;
+            } catch (const std::exception& error) {
+                if (!isAgain && reconnect(m_database, m_path, error))
+                    continue;
+                problem = m_problem = explainTrouble(error, m_path);
+                // Its disk may come back while nobody reads.
+                const auto* const refusal = dynamic_cast<const database_error*>(&error);
+                if (refusal && refusal->reason() == database_error::Reason::other && !std::exchange(m_isLost, true))
+                    QMetaObject::invokeMethod(&m_waitForRoom, qOverload<>(&QTimer::start));
+                break;
+            }
         }
     }
     tellOnce(problem);
@@ -258,22 +272,28 @@ bool UserDataStore::change(const std::function<bool(Connection&)>& work, bool is
     QString problem;
     {
         const std::lock_guard lock(m_mutex);
-        try {
-            // Whoever was told that it can't be written may have seen to that.
-            if (m_database.is_open() && sqlite3_db_readonly(m_database.handle(), "main") && canWriteDatabase(m_path)) {
-                m_database.close();
-                m_problem = open(m_database, m_path);
+        for (bool isAgain = false;; isAgain = true) {
+            try {
+                // Whoever was told that it can't be written may have seen to that.
+                if (m_database.is_open() && sqlite3_db_readonly(m_database.handle(), "main") &&
+                    canWriteDatabase(m_path)) {
+                    m_database.close();
+                    m_problem = open(m_database, m_path);
+                }
+                if (m_database.is_open()) {
+                    requireFileInPlace(m_database);
+                    beginChange(m_database);
+                    const bool isDone = work(m_database);
+                    m_database.execute(isDone ? "commit" : "rollback");
+                    return isDone;
+                }
+            } catch (const std::exception& error) {
+                undo(m_database);
+                if (!isAgain && reconnect(m_database, m_path, error))
+                    continue;
+                m_problem = explainTrouble(error, m_path);
             }
-            if (m_database.is_open()) {
-                requireFileInPlace(m_database);
-                beginChange(m_database);
-                const bool isDone = work(m_database);
-                m_database.execute(isDone ? "commit" : "rollback");
-                return isDone;
-            }
-        } catch (const std::exception& error) {
-            m_problem = explainTrouble(error, m_path);
-            undo(m_database);
+            break;
         }
         problem = m_problem;
     }

@@ -1,6 +1,7 @@
 #include "frame/FrameCommands.h"
 
 #include "core/GlobalObjects.h"
+#include "core/UserArchive.h"
 #include "frame/AboutDlg.h"
 #include "frame/BookSyncDialog.h"
 #include "frame/NotesBackup.h"
@@ -70,11 +71,8 @@ void saveStudyView(MainWindow& window)
     if (saveSearches(window) && dialog.GetStudyView().Save())
         say(MainWindow::tr("saved"));
     else
-        ShowMessageTaskDialog(
-            &window,
-            MainWindow::tr("The folder of your data takes nothing more. Make room on the disk, or make the "
-                           "folder writable, and try again."),
-            MainWindow::tr("The study view was not saved"), OkButton, TaskIcon::error);
+        ShowMessageTaskDialog(&window, ExplainUserArchive(), MainWindow::tr("The study view was not saved"), OkButton,
+                              TaskIcon::error);
 }
 
 /// Each window among the tabs gets a group of its own. Those for which there is no room stand behind the others: tiled

@@ -288,8 +288,8 @@ bool CMainFrame::storeAtEnd()
     while (!saveWorkspace(true) && !m_isToldToEnd) {
         const int choice = ShowMessageTaskDialog(
             this,
-            tr("The folder of your data takes nothing more. Make room on the disk, or make the folder writable, and "
-               "try again. If you close it now, the next start shows windows and places as they were before."),
+            ExplainUserArchive() + u' ' +
+                tr("If you close it now, the next start shows windows and places as they were before."),
             tr("Your open windows can't be stored"), RetryButton | CloseButton | CancelButton, TaskIcon::warning);
         if (choice != idRetry)
             return choice == idClose;

@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "core/LetterSizes.h"
 #include "core/Settings.h"
+#include "core/UserArchive.h"
 #include "kit/DoubleClicks.h"
 #include "kit/LinkLabel.h"
 #include "kit/ProblemLine.h"
@@ -244,9 +245,11 @@ bool CLMWorkbookDialog::Store()
     ReadOthers();
     m_answers[m_question] = m_answer->toPlainText();
     m_isStored = writeAnswers(m_workbook, m_answers);
-    m_problem->tell(m_isStored ? QString() : tr("What you write here isn't stored yet. Make room on the disk."));
-    if (!m_isStored)
+    m_problem->tell(m_isStored ? QString() : tr("What you write here isn't stored yet.") + u' ' + ExplainUserArchive());
+    if (!m_isStored) {
+        growToText(*this);
         m_keep.start();
+    }
     return m_isStored;
 }
 
@@ -254,7 +257,7 @@ bool CLMWorkbookDialog::CanClose()
 {
     while (!Store()) {
         const int choice = ShowMessageTaskDialog(
-            this, tr("Make room on the disk and try again. If you close it now, what you wrote last is lost."),
+            this, ExplainUserArchive() + u' ' + tr("If you close it now, what you wrote last is lost."),
             tr("The answer can't be stored"), RetryButton | CloseButton | CancelButton, TaskIcon::warning);
         if (choice != idRetry)
             return choice == idClose;

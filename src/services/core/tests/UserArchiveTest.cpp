@@ -133,6 +133,36 @@ private slots:
         QCOMPARE(ReadUserArchiveText("changing"), "changed");
     }
 
+    /// The folder in which it was mounted stays, and is empty.
+    void nothingIsStoredWhereADriveIsAway()
+    {
+        const QString drive = m_folder->filePath("drive"), away = m_folder->filePath("away"), data = drive + "/data";
+        qputenv("LANTERNIST_DATA", data.toUtf8());
+        QVERIFY(WriteUserArchiveEntry("answers\\a", std::string("first")));
+        QVERIFY(QDir().rename(drive, away) && QDir().mkdir(drive));
+        QVERIFY(!WriteUserArchiveEntry("answers\\a", std::string("second")));
+        QVERIFY2(ExplainUserArchive().contains("connect it again"), qPrintable(ExplainUserArchive()));
+        QVERIFY(QDir(drive).isEmpty());
+        QVERIFY(QDir().rmdir(drive) && QDir().rename(away, drive));
+        QCOMPARE(ReadUserArchiveText("answers\\a"), "first");
+        QVERIFY(WriteUserArchiveEntry("answers\\a", std::string("second")));
+    }
+
+    /// As on a disk that another computer has, too.
+    void whatIsReplacedWhileItIsReadIsNotDamaged()
+    {
+        QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("x")));
+        const QByteArray whole = lm::readFile(m_file);
+        lm::writeFile(m_file, whole.first(whole.size() / 2));
+        lm::UserArchive archive;
+        QVERIFY(archive.isDamaged());
+        lm::writeFile(m_file, whole);
+        archive.write("settings\\b", "y");
+        archive.save();
+        QCOMPARE(lm::UserArchive::takeKeptName(), QString());
+        QCOMPARE(FindUserArchiveEntries("*").size(), 2U);
+    }
+
     void aFullDiskKeepsWhatWasThere_data()
     {
         QTest::addColumn<int>("room");

@@ -12,6 +12,9 @@
 #include <latch>
 #include <set>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 using namespace LMLibrary;
 using State = CLibrary::State;
 
@@ -259,6 +262,19 @@ private slots:
         QVERIFY(m_library->AddBook(makeBook(8, 1)));
         m_library->LookForChanges();
         QCOMPARE(told.count(), 2);
+    }
+
+    /// For the system, the open file is a dead one then.
+    void itIsThereAgainWithItsDisk()
+    {
+        QVERIFY(m_library->AddBook(makeBook(7, 1)));
+        const int dead = open("/dev/null", O_WRONLY | O_CLOEXEC);
+        for (const QString& file : QDir("/proc/self/fd").entryList(QDir::Files | QDir::System))
+            if (QFile::symLinkTarget("/proc/self/fd/" + file) == m_path)
+                dup2(dead, file.toInt());
+        close(dead);
+        QVERIFY(m_library->AddBook(makeBook(8, 1)));
+        QCOMPARE(m_library->GetBooks().size(), 2u);
     }
 
     void nothingLeavesTheTree()

@@ -342,18 +342,26 @@ private slots:
     }
 
     /// For the system, the open file is a dead one then.
+    void notesAreThereAgainWithTheirDisk_data()
+    {
+        QTest::addColumn<bool>("isRead");
+        QTest::newRow("read") << true;
+        QTest::newRow("written") << false;
+    }
     void notesAreThereAgainWithTheirDisk()
     {
+        QFETCH(bool, isRead);
         CLMAnnotationStore store;
         QVERIFY(store.Open(m_path) && addNote(store, "before"));
         const int dead = open("/dev/null", O_WRONLY | O_CLOEXEC);
         for (const QString& file : QDir("/proc/self/fd").entryList(QDir::Files | QDir::System))
             if (QFile::symLinkTarget("/proc/self/fd/" + file) == m_path)
                 dup2(dead, file.toInt());
-        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 0u);
-        QVERIFY(QSignalSpy(&store, &CLMAnnotationStore::opened).wait(10'000));
-        QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
         close(dead);
+        if (isRead)
+            QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+        else
+            QVERIFY(addNote(store, "after"));
     }
 
     void anEmptiedFileIsTold()

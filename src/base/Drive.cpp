@@ -1,0 +1,63 @@
+#include "base/Drive.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+
+#include <map>
+#include <mutex>
+
+#include <sys/stat.h>
+
+namespace
+{
+
+std::mutex guard;
+std::map<QString, QString> drives; ///< the folders, and where their drives are mounted
+
+/// Empty when there is no such folder.
+QString findDrive(const QString& folder)
+{
+    struct stat facts {
+    };
+    const auto isThere = [&](const QString& path) { return stat(QFile::encodeName(path), &facts) == 0; };
+    if (!isThere(folder))
+        return {};
+    QString drive = QDir::cleanPath(folder);
+    const dev_t device = facts.st_dev;
+    while (drive != QDir::rootPath()) {
+        const QString above = QDir::cleanPath(drive + QStringLiteral("/.."));
+        if (!isThere(above) || facts.st_dev != device)
+            break;
+        drive = above;
+    }
+    return drive;
+}
+
+} // namespace
+
+void lm::followDrive(const QString& folder)
+{
+    const QString now = findDrive(folder);
+    const std::lock_guard lock(guard);
+    // It may be connected only now. A shorter path is the place that it has left.
+    if (QString& drive = drives[folder]; now.size() > drive.size())
+        drive = now;
+}
+
+bool lm::isDriveAway(const QString& path)
+{
+    const std::lock_guard lock(guard);
+    return std::ranges::any_of(drives, [&](const auto& known) {
+        const auto& [folder, drive] = known;
+        return (path + u'/').startsWith(folder + u'/') && findDrive(folder).size() < drive.size();
+    });
+}
+
+QString lm::explainDriveAway(const QString& path)
+{
+    return QCoreApplication::translate("DatabaseOwner",
+                                       "%1 isn't there. If its disk was taken out, connect it again; if its folder has "
+                                       "another name now, give it the old one.")
+        .arg(QDir::toNativeSeparators(path));
+}
