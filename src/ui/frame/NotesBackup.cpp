@@ -198,7 +198,9 @@ void restoreNotes(MainWindow& window)
 
     const LM::CLMGlobalObjects& services = LM::services();
     const QString userData = services.m_paths.GetUserDataFile();
-    const QString former = pathForFormerAnnotations(userData);
+    // Beside the backups, where the next look for one finds it.
+    const QString folder = folderForBackups() + u'/';
+    const QString former = pathForFormerAnnotations(QFileInfo(folder).isWritable() ? folder : userData);
     // Else "what you had before" would be what can't be read.
     suspectDamage(userData);
     QString damage = withWaitCursor([&] { return rescueUserData(userData); });

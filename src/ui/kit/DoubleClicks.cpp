@@ -1,5 +1,7 @@
 #include "kit/DoubleClicks.h"
 
+#include "kit/TaskDialog.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QMenu>
@@ -41,8 +43,11 @@ bool DoubleClicks::isImpatient(const Hit& first, const Hit& second) const
 {
     const auto seen = m_seen.find(second.widget);
     const bool isSamePlace = (second.place - first.place).manhattanLength() < QApplication::startDragDistance();
-    return second.widget != first.widget && isSamePlace && seen != m_seen.end() &&
-           !seen->second.hasExpired(QApplication::doubleClickInterval());
+    if (second.widget == first.widget || !isSamePlace || seen == m_seen.end())
+        return false;
+    constexpr int readingTime = 1500; // of a question, in milliseconds: what he clicks was something else before
+    const bool isQuestion = dynamic_cast<const TaskDialog*>(second.widget->window()) != nullptr;
+    return !seen->second.hasExpired(isQuestion ? readingTime : QApplication::doubleClickInterval());
 }
 
 /// Windows hear of it first: a widget would already have taken the keyboard.

@@ -1,4 +1,5 @@
 #include "kit/DoubleClicks.h"
+#include "kit/TaskDialog.h"
 
 #include <QCheckBox>
 #include <QMenu>
@@ -58,6 +59,36 @@ private slots:
         QTest::qWait(QApplication::doubleClickInterval());
         click();
         QCOMPARE(recoloured.size(), 1);
+    }
+
+    /// A slow hand clicks a file three times, and the question lies where the file was.
+    void aQuestionTakesNoClickThatWasMeantForWhatLayThere()
+    {
+        QPushButton file;
+        file.resize(200, 200);
+        file.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&file));
+        const DoubleClicks clicks(&file);
+        TaskDialog question(nullptr);
+        question.addTaskButton("Restore", TaskDialog::Accepted, false);
+        const QList<QPushButton*> buttons = question.findChildren<QPushButton*>();
+        const QPushButton* const restore = *std::ranges::find(buttons, "Restore", &QPushButton::text);
+        const QPoint place = file.mapToGlobal(file.rect().center());
+        const auto click = [place](const QWidget& on) {
+            QTest::mouseClick(on.window()->windowHandle(), Qt::LeftButton, {}, on.window()->mapFromGlobal(place));
+        };
+
+        click(file);
+        question.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&question));
+        question.move(question.pos() + place - restore->mapToGlobal(restore->rect().center()));
+        file.hide();
+        QTest::qWait(900);
+        click(*restore);
+        QVERIFY(question.isVisible());
+        QTest::qWait(1000);
+        click(*restore);
+        QVERIFY(!question.isVisible());
     }
 
     /// The hand slips a little while the button is down, and the menu lies under the pointer.
