@@ -10,6 +10,7 @@
 #include <QDir>
 #include <QImageReader>
 #include <QLoggingCategory>
+#include <QStorageInfo>
 
 #include <cstdio>
 
@@ -47,6 +48,14 @@ void drawWithoutOpenGL()
     });
 }
 
+/// Where the engine keeps what it paints, unless there is little of it, as in containers: then its pages would stay
+/// blank.
+bool hasSharedMemory()
+{
+    constexpr qint64 enough = 256 << 20;
+    return QStorageInfo(QStringLiteral("/dev/shm")).bytesAvailable() >= enough;
+}
+
 /// Before anything of Qt exists.
 void prepareEnvironment()
 {
@@ -57,7 +66,10 @@ void prepareEnvironment()
         drawWithoutOpenGL();
     // Linked books follow a passage side by side, each in a process of its own. Further windows share those processes:
     // they open sooner, and fifty of them take little more than half the memory.
-    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", "--renderer-process-limit=4 " + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
+    QByteArray flags = "--renderer-process-limit=4 ";
+    if (!hasSharedMemory())
+        flags += "--disable-dev-shm-usage "; // it takes the folder for temporary files
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS", flags + qgetenv("QTWEBENGINE_CHROMIUM_FLAGS"));
     // Without it, the engine tells screen readers nothing of its pages.
     setDefault("QTWEBENGINE_ENABLE_LINUX_ACCESSIBILITY", "1");
     // The engine describes the graphics card at each start. (The rules of the environment were read before main.)

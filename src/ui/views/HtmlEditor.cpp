@@ -21,6 +21,7 @@
 #include "web/HtmlView.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QRegularExpression>
@@ -234,12 +235,19 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
         constexpr int moment = 300;
         if (m_isInText || (m_sinceLeft.isValid() && !m_sinceLeft.hasExpired(moment)))
             connect(
-                &m_view, &QWebEngineView::loadFinished, this, [this] { m_view.setFocus(); }, Qt::SingleShotConnection);
+                &m_view, &QWebEngineView::loadFinished, this,
+                [this, soon = QDeadlineTimer(10 * moment)] {
+                    if (!soon.hasExpired()) // else he has gone on elsewhere
+                        m_view.setFocus();
+                },
+                Qt::SingleShotConnection);
     });
     connect(this, &HtmlEditor::saveWanted, this, [this] {
         m_editing->Ask([this] {
             if (Store())
                 sayAtPause(tr("saved"));
+            else if (MainWindow* const window = MainWindow::get())
+                sayInStatusBar(*window, tr("Not saved.") + u' ' + m_editing->GetProblem());
         });
     });
     connect(m_editing, &HtmlEditing::stateChanged, this, [] {

@@ -171,7 +171,22 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
         forgetOldPages();
         DescribePage();
     });
-    connect(page, &QWebEnginePage::renderProcessTerminated, this, &CLMHtmlView::onProcessEnd);
+    // A page that kills the process each time lets it rest longer and longer.
+    auto* const rest = new QTimer(this);
+    rest->setSingleShot(true);
+    rest->setInterval(0);
+    connect(page, &QWebEnginePage::renderProcessTerminated, this, [this, rest](auto status) {
+        constexpr int soon = 5000;
+        const bool isLoop = m_sinceDeath.isValid() && !m_sinceDeath.hasExpired(rest->interval() + soon);
+        m_sinceDeath.start();
+        rest->setInterval(isLoop ? 2 * rest->interval() + soon : 0);
+        if (isLoop)
+            rest->start();
+        else
+            onProcessEnd(status);
+    });
+    connect(rest, &QTimer::timeout, this, [this] { onProcessEnd(QWebEnginePage::CrashedTerminationStatus); });
+    connect(this, &QWebEngineView::loadStarted, rest, &QTimer::stop);
     m_hoverDelay.setSingleShot(true);
     connect(&m_hoverDelay, &QTimer::timeout, this, [this] {
         if (QCursor::pos() != m_restingPointer && !QGuiApplication::mouseButtons()) // nor while text is selected
@@ -521,11 +536,7 @@ void CLMHtmlView::letPointerRest()
 
 void CLMHtmlView::onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status)
 {
-    // A page that kills the process each time would never let it rest.
-    constexpr int soon = 5000;
-    const bool isLoop = m_sinceDeath.isValid() && !m_sinceDeath.hasExpired(soon);
-    m_sinceDeath.start();
-    if (status != QWebEnginePage::NormalTerminationStatus && !isLoop)
+    if (status != QWebEnginePage::NormalTerminationStatus)
         QTimer::singleShot(0, this, [this, hadKeys = hasKeys()] {
             // The engine gives the keys to its new page, also when the reader writes elsewhere.
             setEnabled(hadKeys);

@@ -269,11 +269,13 @@ void HtmlViewTest::aPageOutlivesItsProcess()
     window.show();
     QVERIFY(QTest::qWaitForWindowActive(&window));
     other.setFocus();
-    QSignalSpy loaded(&view, &CLMHtmlView::loadFinished);
     const QSignalSpy moved(qApp, &QApplication::focusChanged);
-    kill(view.page()->renderProcessPid(), SIGKILL);
-    QTRY_VERIFY(!loaded.isEmpty() && loaded.back()[0].toBool());
-    QCOMPARE(evaluate(view, "document.body.innerText").toString(), "still here");
+    for (int i = 0; i < 2; ++i) { // as when the memory is short
+        QSignalSpy loaded(&view, &CLMHtmlView::loadFinished);
+        kill(view.page()->renderProcessPid(), SIGKILL);
+        QTRY_VERIFY_WITH_TIMEOUT(!loaded.isEmpty() && loaded.back()[0].toBool(), 10'000);
+        QCOMPARE(evaluate(view, "document.body.innerText").toString(), "still here");
+    }
     QCOMPARE(moved.size(), 0); // whoever writes elsewhere goes on there
 }
 
