@@ -1,5 +1,6 @@
 #include "dodibooks/DiriBookStructure.h"
 
+#include "locations/ChapterStart.h"
 #include "locations/Versification.h"
 
 #include <QRegularExpression>
@@ -169,9 +170,8 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindKey(const CLMBookReference
     const Kind kind = reference.GetKind();
     switch (m_information->GetSyncType()) {
     case SyncType::Verse:
-        return kind == Kind::Verses
-                   ? FindPassage(m_map.InTranslation(reference.GetRange().start, GetNumbering()), exact)
-                   : std::nullopt;
+        return kind == Kind::Verses ? FindPassage(lm::startIn(m_map, reference.GetRange().start, GetNumbering()), exact)
+                                    : std::nullopt;
     case SyncType::Word:
         return kind == Kind::Word || kind == Kind::Strong ? m_keys.find(reference.GetWord(), exact) : std::nullopt;
     case SyncType::Date:

@@ -1,5 +1,6 @@
 #include "books/zid/ZidBookStructure.h"
 
+#include "locations/ChapterStart.h"
 #include "locations/Versification.h"
 #include "locations/VersificationBooks.h"
 
@@ -160,7 +161,7 @@ std::optional<std::int32_t> CLMZidBookStructure::FindKey(const CLMBookReference&
 {
     switch (reference.GetKind()) {
     case CLMBookReference::Kind::Verses:
-        return m_passages.find(m_map ? m_map->InTranslation(reference.GetRange().start, m_translation)
+        return m_passages.find(m_map ? lm::startIn(*m_map, reference.GetRange().start, m_translation)
                                      : reference.GetRange().start);
     case CLMBookReference::Kind::Word:
     case CLMBookReference::Kind::Strong:

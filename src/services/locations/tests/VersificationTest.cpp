@@ -1,6 +1,7 @@
 #include "locations/Versification.h"
 #include "locations/BibleChapters.h"
 #include "locations/BookLookup.h"
+#include "locations/ChapterStart.h"
 #include "locations/VersificationBooks.h"
 
 #include "base/ProgramData.h"
@@ -331,6 +332,23 @@ private slots:
         QFETCH(QByteArray, to);
         const BCV place = ::verse(verse, from);
         QTEST(text(m_map.InTranslation(BCVRange{place, place}, to.toStdString())), "there");
+    }
+
+    void chaptersOpenWhereTheirTextBegins()
+    {
+        const OtherBibles books(m_map);
+        lm::BookLookup::setCurrent(&books);
+        const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
+        for (const auto& [from, chapter, to, start] : {std::tuple("KJV", "32 2", "RV1909", "32 2:2"),
+                                                       {"RV1909", "32 2", "KJV", "32 1:17"},
+                                                       {"Hebrew count", "29 3", "KJV", "29 2:28"},
+                                                       {"KJV", "39 4", "Hebrew count", "39 3:19"},
+                                                       {"Hebrew count", "19 51", "KJV", "19 51:0"},
+                                                       {"KJV", "19 51", "Hebrew count", "19 51:0"},
+                                                       {"KJV", "19 10", "Greek count", "19 9:22"},
+                                                       {"KJV", "43 3", "RV1909", "43 3:0"},
+                                                       {"KJV", "32", "RV1909", "32 0:0"}})
+            QCOMPARE(text(lm::startIn(m_map, verse(chapter, from), to)), start);
     }
 
     void unknownBiblesCountAsTheirChaptersSay_data()
