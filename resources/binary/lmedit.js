@@ -819,8 +819,8 @@ function handOverOwnText(event) {
         markOwnLinks(holder);
         fitForOthers(holder);
     }
-    const plain = document.getSelection().toString().replaceAll("\u00a0", " ");
-    offerText(event.clipboardData ?? event.dataTransfer, holder.innerHTML, plain);
+    const html = holder.innerHTML;
+    offerText(event.clipboardData ?? event.dataTransfer, html, getLines(holder).replaceAll("\u00a0", " "));
     isDragged = event.type === "dragstart";
     if (event.clipboardData)
         event.preventDefault();
@@ -874,6 +874,18 @@ function dropDarkPage(element) {
     const isOfPage = color && backgroundColor && (isBlock(element) || cssFloat === "none");
     if (isOfPage && isPale(color) && !isPale(backgroundColor))
         element.style.removeProperty("background-color");
+}
+
+/** It is how others write down that letters have no colour. Beside those of this program it would look bold. */
+function dropBlack(element) {
+    const getColour = ({ style, color }) => style.color || color;
+    if (!/^(black|windowtext|#0{3,6}|rgb\(0, 0, 0\))$/i.test(getColour(element)))
+        return;
+    for (let around = element; around?.style; around = around.parentNode)
+        if (!/^(transparent)?$/.test(around.style.backgroundColor || around.bgColor || "") || (around !== element && getColour(around)))
+            return;
+    element.style.removeProperty("color");
+    element.removeAttribute("color");
 }
 
 function isBlock(node) {
@@ -930,16 +942,27 @@ function beginListsAtNumbers(page) {
     }
 }
 
-const bulletSign = /^([^\p{L}\p{N}]|[lnoquvØàèü])$/u; // some are letters of a font of signs
-const countingLetters = {
-    a: [..."abcdefghijklmnopqrstuvwxyz"],
-    i: "i ii iii iv v vi vii viii ix x xi xii xiii xiv xv xvi xvii xviii xix xx".split(" "),
-};
+// What some letters of a word processor's font of signs stand for. Other systems don't have it.
+const signs = new Map(Object.entries({
+    J: "☺", K: "😐", L: "☹", C: "👍", D: "👎", E: "☜", F: "☞", G: "☝", H: "☟", "(": "☎", "*": "✉", '"': "✂", T: "❄", V: "✞",
+    X: "✠", Y: "✡", l: "●", n: "■", o: "☐", p: "☐", q: "❑", r: "❒", u: "◆", v: "❖", x: "☒", "§": "▪", "¨": "☐", "«": "★",
+    "Ø": "➢", "ß": "←", "à": "→", "á": "↑", "â": "↓", "è": "➔", "ð": "⇨", "û": "✗", "ü": "✓", "ý": "☒", "þ": "☑",
+}));
+
+function readSigns(page) {
+    for (const word of page.querySelectorAll("[style*='font-family:Wingdings' i], [face='Wingdings' i]"))
+        for (const texts = page.createTreeWalker(word, NodeFilter.SHOW_TEXT); texts.nextNode();)
+            texts.currentNode.data = texts.currentNode.data.replace(/./g, letter =>
+                signs.get(letter) ?? signs.get(String.fromCharCode(letter.charCodeAt() - 0xf000)) ?? letter);
+}
+
+const bulletSign = /^([^\p{L}\p{N}]|o)$/u;
+const usualBullets = /^[·•●▪o]$/; // which the levels of a list have by themselves
 
 /** The type of list that shows this sign, and its number there; null when none does. Letters count on from "a" or "i". */
 function readListSign(sign, lettersBefore) {
     if (bulletSign.test(sign))
-        return { type: "" };
+        return { type: usualBullets.test(sign) ? "" : sign };
     const [, digits, letters] = sign.match(/^(?:(\d+)|([a-z]+))[.)]$/i) ?? [];
     if (digits)
         return { type: "1", number: Number(digits) };
@@ -978,6 +1001,8 @@ function makeListsOfParagraphs(page) {
                 list.start = number;
             if (/[ai]/i.test(type))
                 list.type = type;
+            else if (type && !number) // a box to tick, say
+                list.style.listStyleType = `"${type}\u2002"`;
             if (lists.length > 0)
                 lists.at(-1).list.lastElementChild.append(list);
             else
@@ -993,6 +1018,35 @@ function makeListsOfParagraphs(page) {
         item.append(...line.childNodes);
         lists.at(-1).list.append(item);
         line.remove();
+    }
+}
+
+/**
+ * A line of its own ends the sheet: as a look of the paragraph behind it, the engine would give it to each one that the
+ * reader begins there.
+ */
+function keepPageBreaks(page) {
+    const before = page.createRange();
+    for (const next of page.body.querySelectorAll("[style*='break-before']")) {
+        if (next.style.breakBefore !== "page")
+            continue;
+        let place = next;
+        const isFirst = () => {
+            before.setStart(place.parentNode, 0);
+            before.setEndBefore(place);
+            return !before.toString().trim();
+        };
+        while (place.parentNode !== page.body && isFirst())
+            place = place.parentNode;
+        if (!isFirst()) {
+            const line = page.createElement("hr");
+            line.style.breakAfter = "page";
+            place.before(line);
+        }
+        if (next.matches("br, hr"))
+            next.remove();
+        if (!place.textContent.trim() && !place.querySelector("br, img"))
+            place.remove();
     }
 }
 
@@ -1014,10 +1068,14 @@ function cleanHtml(html) {
     // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
     const page = new DOMParser().parseFromString(lasting, "text/html");
+    readSigns(page);
     makeListsOfParagraphs(page);
     applyRules(page);
+    keepPageBreaks(page);
     for (const heading of page.querySelectorAll("button[aria-expanded], :is(h1, h2, h3, h4, h5, h6, dt) button"))
         heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
+    for (const box of page.querySelectorAll("[type=checkbox], img[aria-roledescription=checkbox]"))
+        box.replaceWith(box.checked || box.alt === "checked" ? "☑ " : "☐ ");
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     for (const element of page.body.querySelectorAll("*"))
         if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>, see changeParagraph()
@@ -1050,8 +1108,10 @@ function cleanHtml(html) {
         for (const attribute of [...element.attributes])
             if (!isHarmless(attribute))
                 element.removeAttribute(attribute.name);
-        if (element.matches("[color], [style*=color]"))
+        if (element.matches("[color], [style*=color]")) {
             dropPaleColour(element);
+            dropBlack(element);
+        }
         if (element.tagName === "IMG" && !element.src)
             element.replaceWith(element.alt);
     }

@@ -263,8 +263,56 @@ function GetSelectedHtml() {
     return range ? getContents(range).innerHTML : "";
 }
 
+const countingLetters = {
+    a: [..."abcdefghijklmnopqrstuvwxyz"],
+    i: "i ii iii iv v vi vii viii ix x xi xii xiii xiv xv xvi xvii xviii xix xx".split(" "),
+};
+
+/** What the page shows before an item's words. */
+function getItemSign(item, number) {
+    const type = getComputedStyle(item).listStyleType;
+    const [, size, kind] = type.match(/^(lower|upper)-(alpha|latin|roman)$/) ?? [];
+    const letters = kind && countingLetters[kind === "roman" ? "i" : "a"][number - 1];
+    if (letters)
+        return `${size === "upper" ? letters.toUpperCase() : letters}. `;
+    if (type === "none")
+        return "";
+    return item.parentNode.nodeName === "OL" ? `${number}. ` : `${type.match(/^"(.*?)\s*"$/)?.[1] ?? "•"} `;
+}
+
+function writeItemSigns(holder) {
+    for (const list of holder.querySelectorAll("ol, ul")) {
+        let number = list.start ?? 1;
+        for (const item of [...list.children].filter(item => item.nodeName === "LI" && item.textContent.trim())) {
+            number = item.value || number;
+            let line = item;
+            while (/^(P|DIV)$/.test(line.firstElementChild?.nodeName) && !line.firstChild.data?.trim())
+                line = line.firstElementChild;
+            line.prepend(getItemSign(item, number++));
+        }
+    }
+}
+
+/** Paragraphs would part the cells of a row. */
+function joinCells(holder) {
+    for (const cell of holder.querySelectorAll("td, th")) {
+        if (!cell.textContent.trim())
+            cell.replaceChildren();
+        const lines = [...cell.querySelectorAll("p, div")].filter(line => !line.querySelector("p, div, table"));
+        lines.slice(0, -1).forEach(line => line.after(document.createElement("br")));
+        lines.forEach(line => line.replaceWith(...line.childNodes));
+    }
+}
+
 /** As plain text. What stands in columns follows one after the other. */
 function getLines(holder) {
+    if (!holder.isConnected) { // only what is laid out has lines
+        holder.style.cssText = "position: absolute; opacity: 0";
+        document.documentElement.append(holder);
+        const text = getLines(holder);
+        holder.remove();
+        return text;
+    }
     const columns = holder.querySelector(":scope > .columnsOfBooks");
     if (columns) {
         const getColumn = (name, i) => [...columns.rows].map(row => row.cells[i].innerText.trim()).filter(text => text).join("\n");
@@ -280,8 +328,9 @@ function getLines(holder) {
         line.append(...paragraph.childNodes);
         paragraph.replaceWith(line);
     }
-    // Paragraphs in a table would part its cells.
-    return holder.innerText.replace(/\s*\t\s*/g, "\t").replace(/\n{3,}/g, "\n\n");
+    writeItemSigns(holder);
+    joinCells(holder);
+    return holder.innerText.replace(/\n{3,}/g, "\n\n");
 }
 
 /** Other programs would show a large picture as it is stored, wider than their sheets. */
@@ -343,11 +392,8 @@ function getSelectionToCopy() {
         contents.querySelectorAll("a[name]").forEach(verse => verse.replaceWith(...verse.childNodes));
     holder.innerHTML = external.CleanCopy(contents.innerHTML);
     fitForOthers(holder);
-    holder.style.cssText = "position: absolute; opacity: 0";
-    document.body.append(holder); // only what is laid out has lines
     const html = holder.innerHTML;
     const text = getLines(holder);
-    holder.remove();
     return text.trim() || holder.querySelector("img") ? [html, text] : [];
 }
 
@@ -1345,6 +1391,8 @@ function isHiding(name, value) {
 function isLookOfWriting(name, value, element) {
     if (name === "height" || (name === "width" && !/^(left|right)$/.test(element.style.cssFloat))) // words have their own
         return parseFloat(value) !== 0 && element.matches("img, table, tr, td, th, col, colgroup, hr");
+    if (name === "break-after")
+        return element.matches("hr"); // see keepPageBreaks() in lmedit.js
     return looksOfWriting.test(name) && !isHiding(name, value) && !/url\(|^initial$/i.test(value);
 }
 

@@ -108,6 +108,23 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         row(qPrintable(QString("a sign that no list has: ") + sign), qPrintable(item("l0 level1", sign, "A")),
             qPrintable(QString("<p style=\"margin-left:36pt;text-indent:-18pt;mso-list:l0 level1 lfo1\">%1&nbsp; A</p>")
                            .arg(sign)));
+    row("boxes to tick of a word processor",
+        qPrintable("<p>☐</p>" + item("l0 level1", "<span style='font-family:Wingdings'>q</span>", "A")),
+        "<p>☐</p><ul style=\"list-style-type: &quot;❑\u2002&quot;;\"><li style=\"margin: 0px;\">A</li></ul>");
+    row("boxes to tick of other pages",
+        "<p><input type=checkbox>A</p><p><img aria-roledescription='checkbox' alt='checked' src='data:image/x'>B</p>",
+        "<p>☐ A</p><p>☑ B</p>");
+    row("signs that are letters of a font",
+        "<p>J <span style='font-family:Wingdings'><span style='font-family:Wingdings'>JV\uf04a?</span></span></p>",
+        "<p>J <span style=\"font-family:Wingdings\">☺✞☺?</span></p>");
+    row("ends of sheets",
+        "<p style='page-break-before: always'>A</p><span><br style='page-break-before: always'></span>"
+        "<p>B</p><p style='page-break-before: always; color: red'>C</p>",
+        "<p>A</p><hr style=\"break-after: page;\"><p>B</p><hr style=\"break-after: page;\"><p style=\"color: red;\">C</p>");
+    row("black letters, which are like any others there",
+        "<p style='color: rgb(0, 0, 0)'>A<font color='#000000'>B</font><b style='color: red'>C<i style='color: black'>D"
+        "</i></b></p>",
+        "<p>AB<b style=\"color: red\">C<i style=\"color: black\">D</i></b></p>");
     row("numbers set by hand", "<ol start=3><li>A</li><li value=4>B</li><li value=7>C</li><li>D</li></ol><p>E</p>",
         "<ol start=\"3\"><li>A</li><li>B</li></ol><ol start=\"7\"><li>C</li><li>D</li></ol><p>E</p>");
     row("larger letters in a line",
