@@ -29,6 +29,7 @@
 #include "web/WebScheme.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QSet>
 #include <QThread>
@@ -47,6 +48,8 @@ static constexpr int settlingTime = 1'000;
 static constexpr int longestPrinting = 300'000;
 /// A start that takes so long shows a picture.
 static constexpr int longStart = 800;
+/// So does one whose preferences are read for so long: they lie on a slow disk, and all the rest, too.
+static constexpr int slowReading = 50;
 
 static bool isAddress(const QString& argument)
 {
@@ -130,7 +133,7 @@ int CLMApp::Run(CSingleInstance& instance, const QStringList& arguments, Mode mo
     connect(&system, &lm::EndSignals::endRequested, this, &CLMApp::End);
     connect(&instance, &CSingleInstance::secondInstance, this, &CLMApp::ProcessCommandLine);
 
-    OpenLibrary();
+    OpenLibrary(mode);
     if (mode == Mode::window)
         ProcessCommandLine(arguments);
     else
@@ -153,10 +156,16 @@ bool CLMApp::IsReady() const
     return !m_isOver && !m_splash && !isWaiting && (!m_frame || m_frame->isVisible());
 }
 
-void CLMApp::OpenLibrary()
+void CLMApp::OpenLibrary(Mode mode)
 {
+    QElapsedTimer time;
+    time.start();
     m_notices.tell(LoadSettings());
     lm::applyTheme(lm::themeOf(CLMSettings::Instance()->m_ribbontheme));
+    if (mode == Mode::window && time.hasExpired(slowReading)) {
+        m_earlySplash = std::make_unique<CLMSplash>();
+        m_earlySplash->Show();
+    }
     m_notices.tell(lm::openLibrary(m_notices).join(u'\n'));
     const CLMGlobalObjects& objects = LM::services();
     m_books = std::make_unique<lm::Bookshelf>(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
@@ -220,7 +229,7 @@ void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::
 
 void CLMApp::MakeFrame()
 {
-    m_splash = std::make_unique<CLMSplash>();
+    m_splash = m_earlySplash ? std::move(m_earlySplash) : std::make_unique<CLMSplash>();
     QTimer::singleShot(longStart, m_splash.get(), &CLMSplash::Show);
     if (!LM::services().m_annotations)
         OpenUserData();

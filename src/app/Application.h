@@ -36,7 +36,7 @@ public:
 private:
     /// For another start, which gets a window then. Who comes too late runs on his own.
     bool IsReady() const;
-    void OpenLibrary();
+    void OpenLibrary(Mode mode);
     void OpenUserData();
     /// Installs the books, and shows the main window with the address and the books that were named one by one.
     void ProcessCommandLine(const QStringList& arguments);
@@ -56,6 +56,8 @@ private:
     CLMServer m_server;
     std::unique_ptr<lm::Bookshelf> m_books;
     std::unique_ptr<CLMProtocolHandler> m_pages;
+    /// Before that begins.
+    std::unique_ptr<CLMSplash> m_earlySplash;
     /// While the main window is being made.
     std::unique_ptr<CLMSplash> m_splash;
     /// Until it has stood for a while.
