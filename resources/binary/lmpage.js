@@ -158,15 +158,29 @@ function getSelectionRange() {
     return selection.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : null;
 }
 
+/** Takes one more word, or one less: for the engine, blanks and raised numbers are words, too. Answers to which it goes. */
+function selectOn([first, last], step) {
+    const selection = document.getSelection();
+    const { startContainer, startOffset } = selection.getRangeAt(0);
+    const isBackward = selection.focusNode === startContainer && selection.focusOffset === startOffset;
+    const [from, to] = isBackward ? [last, first + step] : [first, last + step];
+    const [start, end] = [getWordRange(from), getWordRange(to)];
+    if (end && from <= to)
+        selection.setBaseAndExtent(start.startContainer, start.startOffset, end.endContainer, end.endOffset);
+    else if (end)
+        selection.setBaseAndExtent(start.endContainer, start.endOffset, end.startContainer, end.startOffset);
+    return end;
+}
+
 let isOwnText = false; // where keys lead the reader's caret, and letters would take the place of a selected word
 
-/** Without a mouse, Ctrl with Left or Right selects a word, and then the one beside it. Shift with an arrow takes more of
- * them: the browser itself goes on from there. The first is that of the reader's verse, or where the window begins. Escape
- * ends it. */
+/** Without a mouse, Ctrl with Left or Right selects a word, and then the one beside it, with Shift both. Shift with an arrow
+ * alone takes letters or lines: the browser itself goes on from there. The first word is that of the reader's verse, or where
+ * the window begins. Escape ends it. */
 function beginSelection(event, getVerse = () => null) {
     if (event.key === "Escape" && !event.target.isContentEditable)
         document.getSelection().removeAllRanges();
-    const isStep = event.ctrlKey && !event.shiftKey && !event.altKey && !isOwnText;
+    const isStep = event.ctrlKey && !event.altKey && !isOwnText;
     const step = isStep && { ArrowLeft: -1, ArrowRight: 1 }[event.key];
     const isBegun = event.shiftKey && event.key.startsWith("Arrow") && !getSelectionRange();
     if (!(step || isBegun) || event.target.isContentEditable)
@@ -175,12 +189,16 @@ function beginSelection(event, getVerse = () => null) {
     const isThere = i => verse ? verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0
         : getWordRange(i).getBoundingClientRect().top >= 0;
     const selected = getSelectedWords();
-    const word = getWordRange(selected ? selected[step > 0 ? 1 : 0] + step : findWord(isThere));
+    const isLonger = selected && event.shiftKey;
+    const word = isLonger ? selectOn(selected, step)
+        : getWordRange(selected ? selected[step > 0 ? 1 : 0] + step : findWord(isThere));
     if (!word)
         return;
     event.preventDefault();
-    document.getSelection().removeAllRanges();
-    document.getSelection().addRange(word);
+    if (!isLonger) {
+        document.getSelection().removeAllRanges();
+        document.getSelection().addRange(word);
+    }
     const place = word.getBoundingClientRect();
     if (place.top < 0 || place.bottom > window.innerHeight)
         window.scrollBy(0, place.top - window.innerHeight / 2);
@@ -654,8 +672,13 @@ function countWrittenWords() {
         pageWords = null;
 }
 
+/** Or did the page come to stand there by itself? */
+function hasReaderScrolled() {
+    return !isPrinting && !isChangingSize() && Math.abs(window.scrollY - placedAt) >= 1;
+}
+
 function noteReadingPlace() {
-    if (isPrinting || isChangingSize() || Math.abs(window.scrollY - placedAt) < 1)
+    if (!hasReaderScrolled())
         return;
     countWrittenWords();
     placedAt = -1;
@@ -740,6 +763,7 @@ const pointer = { x: 0, y: 0, rest: 0 };
 
 function reportHit() {
     clearTimeout(pointer.rest);
+    window.followScrolling?.();
     external.SetHitInfo(getHit(pointer.x, pointer.y));
 }
 

@@ -64,6 +64,7 @@ function getVerseRange(index) {
 }
 
 function getReaderVerse() {
+    followScrolling();
     return isBible() && last >= 0 ? getVerseRange(last) : null;
 }
 
@@ -125,6 +126,7 @@ function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
     opened = index;
     readingPlace = ""; // a window that changes its size notes the new one later
+    backFrom = -1; // else the marker would go on to the first verse in sight
     if (index >= 0) {
         leaveSelection(getVerseRange(index));
         leaveLink(anchors[index]);
@@ -232,21 +234,17 @@ function keepMarkerInSight() {
         moveMarker(verse);
 }
 
-/** Other keys scroll a Bible, and the marker follows them. */
-function goToVerse(key) {
-    if (!isBible())
-        return goOnInText(key);
-    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
-    const next = step ? findVerse(last + step, step) : -1;
-    const isAtEnd = next < 0 && (step > 0 || (step < 0 && window.scrollY < 10)); // a heading may stand above the first
-    if (isAtEnd)
-        step > 0 ? external.GoNextPage() : external.GoPrevPage();
-    if (next < 0)
-        return isAtEnd;
-    backFrom = -1; // else the marker would go on to the first verse in sight
-    ScrollIntoAnchor(next);
-    moveMarker(next);
-    return true;
+/** The marker does so a moment later; whoever asks for the reader's verse by then means the one that he sees. */
+function followScrolling() {
+    if (hasReaderScrolled())
+        keepMarkerInSight();
+}
+
+/** How many verses behind the reader's begin within a window's height, or with -1 before it. */
+function countVersesOfPage(step) {
+    const isOnPage = (anchor, index) => verses[index] > 0 && step * (index - last) > 0
+        && step * (getTop(anchor) - getTop(anchors[last])) < window.innerHeight;
+    return last < 0 ? 0 : anchors.filter(isOnPage).length;
 }
 
 /** The verse whose number lies at the point; -1 anywhere else. */
@@ -751,10 +749,10 @@ function showBookText(state) {
 history.scrollRestoration = "manual";
 watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
-document.addEventListener("keydown", event => beginSelection(event, () => last < 0 ? null : getVerseRange(last)));
+document.addEventListener("keydown", event => beginSelection(event, getReaderVerse));
 document.addEventListener("keydown", beginWayBack);
 document.addEventListener("keydown", event => { isAtLink = event.key === "Tab"; });
-document.addEventListener("keydown", event => goByEar(event, goToVerse));
+document.addEventListener("keydown", event => isBible() || goByEar(event, goOnInText)); // there the program has the keys
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();
     new ResizeObserver(onTextResize).observe(bookView);

@@ -10,8 +10,11 @@
 #include "markup/PageFrames.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/NewPrinting.h"
+#include "views/VerseKeys.h"
 
+#include <QApplication>
 #include <QScopedValueRollback>
+#include <QTimer>
 
 namespace
 {
@@ -37,6 +40,31 @@ CLMView::CLMView(CLMBookCache& books, QWidget* parent)
         ShowSection();
     });
     FollowMarks();
+
+    // Other windows follow his steps once he pauses, or goes on elsewhere.
+    constexpr int pause = 500; // in milliseconds
+    auto* const steps = new QTimer(this);
+    steps->setSingleShot(true);
+    steps->setInterval(pause);
+    connect(steps, &QTimer::timeout, this, &CLMView::readerMoved);
+    connect(this, &CLMView::sectionChanged, steps, &QTimer::stop);
+    connect(qApp, &QApplication::focusChanged, steps, [this, steps] {
+        if (steps->isActive()) {
+            steps->stop();
+            emit readerMoved();
+        }
+    });
+    new lm::VerseKeys(*this, [this, steps](int count) {
+        const std::int32_t verse = lm::findVerse(*m_structure, m_section, count);
+        if (verse == lm::findVerse(*m_structure, m_section, 0)) {
+            if (std::abs(count) == 1)
+                count > 0 ? GoNextPage() : GoPrevPage();
+            return;
+        }
+        m_way.Correct(verse); // the way back leads to where he began to read
+        GoToSection(verse);
+        steps->start();
+    });
 }
 
 std::string CLMView::GetLinkTarget(const std::string& link) const

@@ -14,6 +14,7 @@
 #include "zidwriter/ZidWriter.h"
 
 #include <QApplication>
+#include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -61,6 +62,8 @@ private slots:
     void turnsPages();
     void followsTheMarker();
     void staysWhereTheReaderWent();
+    void whoListensMissesNoVerse_data();
+    void whoListensMissesNoVerse();
     void showsOtherLettersWhereverTheReaderIs();
     void staysWithItsWordsInANewEdition();
     void saysWhyThereIsNoPage_data();
@@ -150,6 +153,46 @@ void ViewTest::staysWhereTheReaderWent()
     // What it tells afterwards counts again.
     m_view->CallPageScript("moveMarker", {3});
     QTRY_COMPARE(m_view->GetSectionTitle(), "Genesis 2:3");
+}
+
+void ViewTest::whoListensMissesNoVerse_data()
+{
+    QTest::addColumn<QList<Qt::Key>>("keys");
+    QTest::addColumn<QString>("place");
+    using enum Qt::Key;
+    QTest::newRow("on") << QList{Key_Down, Key_Down} << "Genesis 2:3";
+    QTest::newRow("on and back") << QList{Key_Down, Key_Down, Key_Up} << "Genesis 2:2";
+    QTest::newRow("from the end") << QList{Key_End, Key_Up} << "Genesis 2:2";
+    QTest::newRow("from the start") << QList{Key_End, Key_Home, Key_Down} << "Genesis 2:2";
+    QTest::newRow("in a window without room") << QList{Key_PageDown} << "Genesis 2:2";
+    QTest::newRow("to the next chapter") << QList{Key_End, Key_Down} << "Genesis 3";
+    QTest::newRow("over the next chapter's first verse") << QList{Key_End, Key_Down, Key_Down} << "Genesis 3:2";
+    QTest::newRow("to the chapter before") << QList{Key_Up} << "Genesis 1:3";
+    // The program's own command leads on in a moment.
+    QTest::newRow("on from another chapter") << QList{Key_F3, Key_Down} << "Genesis 3:2";
+    QTest::newRow("on from another verse") << QList{Key_F2, Key_Down} << "Genesis 2:3";
+}
+
+/// However quickly the keys come.
+void ViewTest::whoListensMissesNoVerse()
+{
+    QFETCH(const QList<Qt::Key>, keys);
+    QFETCH(const QString, place);
+    m_view->Open(verse(bible, 2, 1));
+    QTRY_VERIFY(text().contains("chapter 2."));
+    m_view->setAccessibleName("KJV"); // without a screen reader it has none
+    QSignalSpy moved(m_view.get(), &CLMView::readerMoved);
+    for (const Qt::Key key : keys) {
+        if (key == Qt::Key_F3)
+            m_view->GoNextChapter();
+        else if (key == Qt::Key_F2)
+            m_view->GoNextSection();
+        else
+            QTest::keyClick(m_view->focusProxy(), key);
+    }
+    QTRY_COMPARE(m_view->GetSectionTitle(), place);
+    QTRY_VERIFY(!moved.empty()); // other windows follow
+    QCOMPARE(m_view->GetSectionTitle(), place);
 }
 
 /// The engine takes an anchor in the page that it has for a place to scroll to, and loads nothing.

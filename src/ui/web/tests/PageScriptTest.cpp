@@ -101,7 +101,7 @@ private slots:
     void wheelMovesTheMarkerAndTurnsThePage();
     void theCurrentVerseIsOneInSight();
     void upLeadsBackAsDownLedOn();
-    void whoListensMissesNoVerse();
+    void whoListensStaysAtHisVerse();
     void otherPagesAreHeardVerseByVerse();
     void anotherWindowSizeKeepsTheVersesInSight();
     void aWindowThatFindsItsSizeShowsTheSectionAskedFor_data();
@@ -261,7 +261,12 @@ void PageScriptTest::wordsAreChosenByKeys()
     QCOMPARE(press("ArrowRight", "ctrlKey"), words[2]);
     QCOMPARE(press("ArrowLeft", "ctrlKey"), words[1]);
     QCOMPARE(press("ArrowRight", "shiftKey"), words[1]); // the engine goes on from there
-    evaluate(*m_view, "beginReading('')");               // as reading plans do
+    const auto pressWithBoth = [&](const char* key) { return press(key, "shiftKey: true, ctrlKey"); };
+    QCOMPARE(pressWithBoth("ArrowRight"), words[1] + ' ' + words[2]); // and not the Strong's number between them
+    QCOMPARE(pressWithBoth("ArrowLeft"), words[1]);
+    QCOMPARE(pressWithBoth("ArrowLeft"), words[0] + ' ' + words[1]);
+    QCOMPARE(pressWithBoth("ArrowRight"), words[1]);
+    evaluate(*m_view, "beginReading('')"); // as reading plans do
     QCOMPARE(press("ArrowRight", "ctrlKey"), words[2]);
     // A letter would take the place of a word that nobody has chosen to write over.
     evaluate(*m_view, "document.getSelection().removeAllRanges(); beginReading('', true)");
@@ -665,6 +670,9 @@ void PageScriptTest::theCurrentVerseIsOneInSight()
         const int place = number(top.arg(m_view->told.first()));
         QVERIFY(place >= 0 && place < 500);
     }
+    // Also for whoever asks at once, as for a note.
+    const QString asked = "window.scrollTo(0, getTop(anchors[40])); reportHit(); getAnchorName(last)";
+    QCOMPARE(evaluate(*m_view, asked).toString(), "T:43");
 }
 
 void PageScriptTest::upLeadsBackAsDownLedOn()
@@ -684,45 +692,32 @@ void PageScriptTest::upLeadsBackAsDownLedOn()
     QCOMPARE(m_view->told.size(), 2);
 }
 
-void PageScriptTest::whoListensMissesNoVerse()
+void PageScriptTest::whoListensStaysAtHisVerse()
 {
     QVERIFY(showPage(*m_view, page(80)));
-    evaluate(*m_view, "describePage('KJV', 'en'); GoToAnchor('T:12')");
-    QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
-    QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
-    QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
-    QTRY_COMPARE(m_view->told, QStringList({"T:13", "T:14", "T:13"}));
-    // There he chooses words, also when he has chosen some before.
+    evaluate(*m_view, "describePage('KJV', 'en')");
+    // He chooses words where he is, also when he has chosen some before.
     for (const QString verse : {"T:13", "T:14"}) {
+        evaluate(*m_view, QString("GoToAnchor('%1')").arg(verse));
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Right, Qt::ControlModifier);
         QTRY_COMPARE(evaluate(*m_view, "GetFirstSelectionAnchor()"), verse);
-        QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
-        QTRY_VERIFY(m_view->told.last() != verse);
     }
+    // With a page down, what was cut off below comes to the top, and with one up, what was on top is still seen.
+    evaluate(*m_view, "GoToAnchor('T:40')");
+    const int down = number("countVersesOfPage(1)");
+    const QString isOnPage = "getTop(anchors[last + %1]) - getTop(anchors[last]) < innerHeight";
+    QVERIFY(evaluate(*m_view, isOnPage.arg(down)).toBool());
+    QVERIFY(!evaluate(*m_view, isOnPage.arg(down + 1)).toBool());
+    QCOMPARE(number("countVersesOfPage(-1)"), down);
 
     // From wherever he came to, the Tab key leads to the next link, and on from there.
     const QString atLink = "anchors.findLastIndex(e => e.compareDocumentPosition(document.activeElement) & 4)";
     evaluate(*m_view, "window.scrollTo(0, getTop(anchors[40]))");
-    QTRY_COMPARE(m_view->told.last(), "T:43");
+    QTRY_COMPARE(m_view->told, QStringList("T:43"));
     for (int verse = 40; verse < 60; ++verse) {
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
         QTRY_COMPARE(number(atLink), verse);
         QTest::qWait(verse % 8 ? 0 : 150); // the page has scrolled
-    }
-
-    // Above the first verses the page shows its headings, too.
-    evaluate(*m_view, "document.activeElement.blur(); GoToAnchor('T:9')");
-    for (int verse = 8; verse > 2; --verse) {
-        QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
-        QTRY_COMPARE(m_view->told.last(), QStringLiteral("T:%1").arg(verse));
-        QTest::qWait(200); // the page has scrolled
-        QCOMPARE(m_view->told.last(), QStringLiteral("T:%1").arg(verse));
-    }
-    for (const auto& [verse, key, page] :
-         {std::tuple("T:82", Qt::Key_Down, "next page"), {"T:3", Qt::Key_Up, "previous page"}}) {
-        evaluate(*m_view, QString("GoToAnchor('%1')").arg(verse));
-        QTest::keyClick(m_view->focusProxy(), key);
-        QTRY_COMPARE(m_view->told.last(), page);
     }
 }
 
