@@ -45,7 +45,7 @@ bool DoubleClicks::isImpatient(const Hit& first, const Hit& second) const
     const bool isSamePlace = (second.place - first.place).manhattanLength() < QApplication::startDragDistance();
     if (second.widget == first.widget || !isSamePlace || seen == m_seen.end())
         return false;
-    constexpr int readingTime = 1500; // of a question, in milliseconds: what he clicks was something else before
+    constexpr int readingTime = 1000; // of a question, in milliseconds: what he clicks was something else before
     const bool isQuestion = dynamic_cast<const TaskDialog*>(second.widget->window()) != nullptr;
     return !seen->second.hasExpired(isQuestion ? readingTime : QApplication::doubleClickInterval());
 }

@@ -83,10 +83,10 @@ private slots:
         QVERIFY(QTest::qWaitForWindowExposed(&question));
         question.move(question.pos() + place - restore->mapToGlobal(restore->rect().center()));
         file.hide();
-        QTest::qWait(900);
+        QTest::qWait(600);
         click(*restore);
         QVERIFY(question.isVisible());
-        QTest::qWait(1000);
+        QTest::qWait(600);
         click(*restore);
         QVERIFY(!question.isVisible());
     }
