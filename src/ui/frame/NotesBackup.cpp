@@ -21,6 +21,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QStandardPaths>
+#include <QStorageInfo>
 
 #include <chrono>
 #include <future>
@@ -98,6 +99,14 @@ QString askForFile(MainWindow& window, const QString& title, QFileDialog::Accept
     if (mode == QFileDialog::AcceptSave)
         dialog.selectFile(MainWindow::tr("Annotations %1.db3").arg(QDate::currentDate().toString(Qt::ISODate)));
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+/// Beside the backups, where the next look for one finds it; else beside the notes.
+QString placeForFormer(const QString& userData)
+{
+    const QString folder = folderForBackups() + u'/';
+    const bool hasRoom = QStorageInfo(folder).bytesAvailable() > 3 * QFileInfo(userData).size();
+    return hasRoom && QFileInfo(folder).isWritable() ? folder : userData;
 }
 
 /// Copying takes a moment when there are many notes.
@@ -198,9 +207,7 @@ void restoreNotes(MainWindow& window)
 
     const LM::CLMGlobalObjects& services = LM::services();
     const QString userData = services.m_paths.GetUserDataFile();
-    // Beside the backups, where the next look for one finds it.
-    const QString folder = folderForBackups() + u'/';
-    const QString former = pathForFormerAnnotations(QFileInfo(folder).isWritable() ? folder : userData);
+    const QString former = pathForFormerAnnotations(placeForFormer(userData));
     // Else "what you had before" would be what can't be read.
     suspectDamage(userData);
     QString damage = withWaitCursor([&] { return rescueUserData(userData); });
