@@ -13,17 +13,12 @@ let isForgetting = false;
 const inert = document.implementation.createHTMLDocument(); // loads no pictures
 let toldPictures = new Map(); // to their numbers
 
-// The engine puts a list into the paragraph that it makes it of. Once the text is read again, it stands on its own.
-const alignedLists = "p:is([style*=text-align], [align]) > :is(ul, ol)";
-
 /** A picture can be longer than a book, so the program gets it once. After that its address is such as `<0>`. */
 function getTextToTell() {
     const pictures = [...editedText.querySelectorAll("img")];
-    if (pictures.length === 0 && !editedText.querySelector(alignedLists))
+    if (pictures.length === 0)
         return editedText.innerHTML;
     const copy = inert.importNode(editedText, true);
-    for (const list of copy.querySelectorAll(alignedLists))
-        list.style.textAlign ||= list.parentNode.style.textAlign || list.parentNode.align;
     copy.querySelectorAll("img").forEach((picture, i) => {
         if (!/^data:/.test(picture.getAttribute("src")?.slice(0, 5)))
             return;
@@ -151,16 +146,6 @@ function dropNeedlessSize() {
         letters.removeAttribute("size");
 }
 
-/** How many letters stand before the caret in its line. */
-function getPlaceInLine() {
-    const selection = document.getSelection();
-    const { focusNode, focusOffset } = selection;
-    selection.modify("extend", "backward", "paragraphboundary");
-    const place = getSelectionRange()?.toString().length ?? 0;
-    selection.collapse(focusNode, focusOffset);
-    return place;
-}
-
 /** The engine chooses a table from the end of the line above it. That line and the one below stay two. Whether it was so. */
 function leaveLinesAtTable() {
     const range = getSelectionRange();
@@ -204,22 +189,9 @@ function leaveNextLine() {
 
 function changeParagraph(name) {
     leaveNextLine();
-    const selection = document.getSelection();
     const chosen = getLooks();
-    let letters = selection.isCollapsed ? getPlaceInLine() : 0;
-    // With empty words in its lines, as word processors leave them, the engine never ends a list of two levels.
-    for (let empty = null; (empty = editedText.querySelector("li :is(a, b, i, u, s, em, strong, sub, sup, span, font, o\\:p):empty"));)
-        empty.remove();
-    document.execCommand(name);
-    if (letters > 0 && getPlaceInLine() === 0) { // the engine goes to the start of what it makes an item of a list
-        const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
-        texts.currentNode = selection.focusNode;
-        let text = selection.focusNode.data ? selection.focusNode : texts.nextNode();
-        for (; text && letters > text.length; text = texts.nextNode())
-            letters -= text.length;
-        if (text)
-            selection.collapse(text, letters);
-    }
+    if (!changeLists(name))
+        document.execCommand(name);
     restoreLooks(chosen);
 }
 
@@ -450,6 +422,7 @@ function setEditable(editable) {
 /** The engine would undo what was done to another text, and put it into this one. Undoing all of it ends that. */
 function forgetChanges() {
     isChanged = false;
+    ownSteps = [];
     if (!document.queryCommandEnabled("undo"))
         return;
     const all = document.createRange();
@@ -477,6 +450,7 @@ function showEditorText(html, pictures, formers = []) {
     // In a colleague's note, a <meta> may lead the page away, and nobody could write any more.
     editedText.innerHTML = html.replace(/<meta\b/gi, "<wbr")
         .replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
+    forgetSizes(); // that lists have left there in earlier versions
     keepInSight(editedText);
     toldPictures = new Map();
     for (const picture of editedText.querySelectorAll("img"))
@@ -1078,7 +1052,7 @@ function cleanHtml(html) {
         box.replaceWith(box.checked || box.alt === "checked" ? "☑ " : "☐ ");
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     for (const element of page.body.querySelectorAll("*"))
-        if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>, see changeParagraph()
+        if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>
             element.replaceWith(...(element.style.display === "none" ? [] : element.childNodes));
     dropDeepLevels(page);
     beginListsAtNumbers(page);
@@ -1662,6 +1636,8 @@ editedText.addEventListener("input", event => {
     isLineClicked = false; // what is chosen next may be chosen by keys
     pageWords = null;
     releaseFirstLine();
+    if (/^history/.test(event.inputType))
+        followSteps();
     if (isForgetting)
         return;
     if (!isChanged) // the first letter has come into sight, and stays there when the window gets its buttons

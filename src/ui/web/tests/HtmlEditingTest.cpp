@@ -621,7 +621,7 @@ void HtmlEditingTest::aListIsKeptInItsPlace()
 {
     m_editing->Execute("justifyCenter");
     m_editing->Execute("insertUnorderedList");
-    QTRY_VERIFY(html().contains("<li>"));
+    QTRY_VERIFY(html().contains("<li"));
     // As who reads it again finds it.
     const QString place = "(() => { const page = new DOMParser().parseFromString(`%1`, 'text/html');"
                           "document.body.append(...page.body.children);"

@@ -1,0 +1,283 @@
+// Belongs to lmedit.js: lists, and whatever else the engine can't do with marked lines.
+
+// ---- Steps of our own. The engine undoes only what it has done itself, such as putting in a picture.
+
+const stepSigns = document.createElement("span"); // those pictures, as long as their steps are done
+stepSigns.contentEditable = true;
+stepSigns.style = "position: fixed; top: 0; visibility: hidden";
+document.documentElement.append(stepSigns);
+let ownSteps = [];
+
+/** What stands in each element. */
+function getTree() {
+    return new Map([editedText, ...editedText.querySelectorAll("*")].map(element => [element, [...element.childNodes]]));
+}
+
+function areSame(nodes, others) {
+    return nodes?.length === others?.length && nodes.every((node, i) => node === others[i]);
+}
+
+function putTree(tree) {
+    for (const [element, nodes] of tree)
+        if (!areSame(nodes, element.childNodes))
+            element.replaceChildren(...nodes);
+}
+
+/** The words, line breaks and pictures in it. */
+function getLeaves(node) {
+    return node.firstChild ? [...node.childNodes].flatMap(getLeaves) : [node];
+}
+
+/** A place between elements as one beside what stands there, wherever that goes. */
+function holdPlace(node, offset) {
+    const next = node.childNodes[offset];
+    const leaf = next ? getLeaves(next)[0] : getLeaves(node).at(-1);
+    if (leaf === node)
+        return () => [node, offset];
+    return () => [leaf.parentNode, [...leaf.parentNode.childNodes].indexOf(leaf) + (next ? 0 : 1)];
+}
+
+function goOnAt(places) {
+    joint.setStart(editedText, 0); // it may have gone with its paragraph
+    document.getSelection().setBaseAndExtent(...places);
+}
+
+/** The change moves elements and words, and puts in new ones. Apart from that it leaves them as they are. */
+function doStep(change) {
+    const selection = document.getSelection();
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+    const before = { tree: getTree(), places: [anchorNode, anchorOffset, focusNode, focusOffset] };
+    const line = getParagraph(selection.getRangeAt(0).startContainer);
+    selection.collapse(getLeaves(line)[0], 0); // where the engine parts no words
+    document.execCommand("insertHTML", false, "<img class=step>");
+    const between = { tree: getTree() };
+    const sign = editedText.querySelector("img.step");
+    stepSigns.append(sign);
+    putTree(before.tree);
+    const places = [holdPlace(anchorNode, anchorOffset), holdPlace(focusNode, focusOffset)];
+    change();
+    const after = { tree: getTree(), places: places.flatMap(getPlaceNow => getPlaceNow()) };
+    goOnAt(after.places);
+    const all = [before, between, after].map(({ tree }) => tree);
+    const isTouched = ([element, nodes]) => all.some(tree => !areSame(nodes, tree.get(element)));
+    for (const state of [before, after])
+        state.tree = [...state.tree].filter(isTouched);
+    ownSteps.push({ sign, before, after, isDone: true });
+}
+
+/** The engine has taken the sign of a step away, or put it in again. */
+function followSteps() {
+    for (const step of ownSteps) {
+        const isDone = step.sign.isConnected;
+        if (isDone === step.isDone)
+            continue;
+        step.isDone = isDone;
+        if (isDone)
+            stepSigns.append(step.sign);
+        const { tree, places } = isDone ? step.after : step.before;
+        putTree(tree);
+        goOnAt(places);
+    }
+}
+
+// ---- Lists. The engine would take marked lines apart, and write the size of their letters into the text.
+
+function isList(node) {
+    return /^[OU]L$/.test(node?.nodeName);
+}
+
+/** Whether paragraphs and lists stand in it. */
+function holdsLines(element) {
+    return element === editedText || /^T[DH]$/.test(element.nodeName)
+        || (!element.closest("li") && !isList(element) && [...element.children].some(isBlock));
+}
+
+function canBeItem(element) {
+    return /^(P|DIV|H\d|PRE|CENTER)$/.test(element.nodeName) && !holdsLines(element);
+}
+
+/** An item instead of a paragraph, or the other way round. A heading stays one. */
+function remakeLine(line, name) {
+    const made = document.createElement(name);
+    const { style } = line.cloneNode();
+    style.textAlign ||= line.align;
+    for (const look of ["margin", "padding", "text-indent", "list-style"])
+        style.removeProperty(look);
+    if (style.length > 0)
+        made.style.cssText = style.cssText;
+    if (line.dir)
+        made.dir = line.dir;
+    made.append(...(/^H\d$/.test(line.nodeName) ? [line] : line.childNodes));
+    return made;
+}
+
+/** Marked lines that only a break parts from others become paragraphs of their own. */
+function partLines(paragraph, isMarked) {
+    const lines = [[]];
+    for (const leaf of getLeaves(paragraph)) {
+        if (lines.at(-1).at(-1)?.nodeName === "BR")
+            lines.push([]);
+        lines.at(-1).push(leaf);
+    }
+    const parts = [paragraph];
+    for (let i = lines.length - 1; i > 0; --i) {
+        if (![...lines[i - 1], ...lines[i]].some(isMarked))
+            continue;
+        const rest = document.createRange();
+        rest.selectNodeContents(paragraph);
+        rest.setStartBefore(lines[i][0]);
+        const part = paragraph.cloneNode();
+        part.append(rest.extractContents());
+        parts.splice(1, 0, part);
+    }
+    return parts;
+}
+
+/** Takes the marked lines out, and the lists beside them. Each line tells in which lists it stands, from the outermost. */
+function takeLines(holder, isMarked) {
+    const lines = [];
+    const add = (element, lists) =>
+        lines.push({ elements: [element], lists, isMarked: (lists.length > 0 || canBeItem(element)) && hasMark(element) });
+    const hasMark = node => getLeaves(node).some(isMarked);
+    const takeList = (list, around) => {
+        const lists = [...around, list];
+        for (const item of [...list.children]) {
+            const inner = isList(item) ? [item] : [...item.children].filter(isList);
+            inner.forEach(next => next.remove());
+            if (item !== inner[0])
+                add(item, lists);
+            inner.forEach(next => takeList(next, lists));
+        }
+        list.replaceChildren();
+    };
+    let words = null; // that stand in no paragraph
+    for (const node of [...holder.childNodes]) {
+        if (isBlock(node)) {
+            words = null;
+        } else if (words || node.nodeType === Node.ELEMENT_NODE || node.data.trim()) {
+            if (!words)
+                node.before(words = document.createElement("div"));
+            words.append(node);
+        }
+    }
+    const nodes = [...holder.children];
+    const first = nodes.findIndex(hasMark);
+    const last = nodes.findLastIndex(hasMark);
+    const end = nodes[last + (isList(nodes[last + 1]) ? 1 : 0)].nextSibling;
+    for (const node of nodes.slice(isList(nodes[first - 1]) ? first - 1 : first, last + 2)) {
+        if (isList(node))
+            takeList(node, []);
+        else if (nodes.indexOf(node) > last)
+            break;
+        else
+            (canBeItem(node) ? partLines(node, isMarked) : [node]).forEach(part => add(part, []));
+        node.remove();
+    }
+    return { holder, end, lines };
+}
+
+/** Puts them back, in the lists that they tell. Numbers go on below lines that aren't of the list. */
+function putLines({ holder, end, lines }) {
+    const text = document.createDocumentFragment();
+    const parts = new Map(); // the last one of each list
+    let open = [];
+    for (const { elements, lists } of lines) {
+        const isOpen = (list, i) => open[i] === list;
+        open = lists.slice(0, lists.every(isOpen) ? lists.length : lists.findIndex((...list) => !isOpen(...list)));
+        for (const list of lists.slice(open.length)) {
+            const around = parts.get(open.at(-1)) ?? text;
+            const before = parts.get(list);
+            const part = before ? list.cloneNode() : list;
+            const between = [...around.children].slice([...around.children].indexOf(before) + 1);
+            if (before && before.parentNode === around && between.every(({ nodeName }) => nodeName !== "LI"))
+                part.start = before.start + before.querySelectorAll(":scope > li").length;
+            else if (before)
+                part.removeAttribute("start");
+            around.append(part);
+            parts.set(list, part);
+            open.push(list);
+        }
+        (parts.get(open.at(-1)) ?? text).append(...elements);
+    }
+    holder.insertBefore(text, end);
+}
+
+/** What an item becomes that leaves its list. */
+function getParagraphs(item, holder) {
+    if ([...item.children].some(isBlock))
+        return [...item.childNodes];
+    const has = name => holder.querySelector(`:scope > ${name}`);
+    return [remakeLine(item, /^T[DH]$/.test(holder.nodeName) || (has("div") && !has("p")) ? "div" : "p")];
+}
+
+/** The list at that depth in which a line's neighbours stand, or a new one. */
+function findList(lines, i, around, name, isAnyKind) {
+    const getList = line => {
+        const list = line?.lists[around.length];
+        return around.every((each, depth) => each === line?.lists[depth]) && (isAnyKind || list?.nodeName === name) && list;
+    };
+    return getList(lines[i - 1]) || getList(lines.slice(i + 1).find(line => !line.isMarked || getList(line)))
+        || document.createElement(name);
+}
+
+/** Where a line has joined a list, and the next line's is of the same kind, they are one now. */
+function uniteLists(lines) {
+    lines.slice(1).forEach((line, i) => {
+        const before = lines[i];
+        const depth = line.lists.findIndex((list, at) => list !== before.lists[at]);
+        const [list, next] = [before.lists[depth], line.lists[depth]];
+        if (!list || list.nodeName !== next.nodeName || (before.joined !== list && line.joined !== next))
+            return;
+        for (const each of lines)
+            each.lists = each.lists.map(other => other === next ? list : other);
+    });
+}
+
+const kindsOfLists = { insertOrderedList: "OL", insertUnorderedList: "UL" };
+
+/** Makes marked lines items of such a list, or of none, or sets them in or out. False where it isn't about lists. */
+function changeLists(name) {
+    const kind = kindsOfLists[name];
+    const range = document.getSelection().getRangeAt(0);
+    const start = range.startContainer.childNodes[range.startOffset] ?? range.startContainer;
+    const marked = new Set([getLeaves(start)[0], ...getLeaves(editedText).filter(leaf => range.intersectsNode(leaf))]);
+    const isInList = leaf => (leaf.closest ? leaf : leaf.parentNode).closest("li");
+    if (!editedText.firstChild || !(kind || (/^(in|out)dent$/.test(name) && [...marked].some(isInList))))
+        return false;
+    doStep(() => {
+        const holders = new Set();
+        for (let { parentNode } of marked) {
+            while (!holdsLines(parentNode))
+                parentNode = parentNode.parentNode;
+            holders.add(parentNode);
+        }
+        const texts = [...holders].map(holder => takeLines(holder, leaf => marked.has(leaf)));
+        const chosen = texts.flatMap(({ lines }) => lines).filter(({ isMarked }) => isMarked);
+        const areOutermost = chosen.every(({ lists }) => lists.length < 2);
+        const isEnd = kind ? chosen.every(({ lists }) => lists.at(-1)?.nodeName === kind)
+            : name === "outdent" && areOutermost;
+        for (const { holder, lines } of texts) {
+            lines.forEach((line, i) => {
+                const { elements: [element], lists, isMarked } = line;
+                const list = lists.at(-1);
+                if (!isMarked || (kind ? list?.nodeName === kind && !isEnd : !list))
+                    return;
+                if (isEnd) {
+                    line.elements = getParagraphs(element, holder);
+                    line.lists = [];
+                } else if (name === "outdent") {
+                    line.lists = lists.slice(0, Math.max(1, lists.length - 1));
+                } else {
+                    const around = kind ? lists.slice(0, -1) : lists;
+                    line.joined = findList(lines, i, around, kind ?? list.nodeName, !kind);
+                    line.lists = [...around, line.joined];
+                    if (!list)
+                        line.elements = [remakeLine(element, "li")];
+                }
+            });
+            uniteLists(lines);
+        }
+        texts.forEach(putLines);
+    });
+    return true;
+}

@@ -1,0 +1,127 @@
+#include "EditingTester.h"
+
+#include <QTest>
+
+class ListsTest : public EditingTester
+{
+    Q_OBJECT
+
+private slots:
+    void init() { open(); }
+    void markedLinesBecomeItemsOrParagraphs_data();
+    void markedLinesBecomeItemsOrParagraphs();
+    void eachStepIsUndoneByItself();
+
+private:
+    /// What stands between the brackets is marked.
+    void show(const QString& text);
+    void change(const QString& name);
+};
+
+void ListsTest::show(const QString& text)
+{
+    m_editing->ShowText(text);
+    QVERIFY(settle());
+    evaluate(*m_view, "{ const ends = [];"
+                      "for (const sign of '[]') for (const text of getLeaves(getTextElement())) {"
+                      "const place = text.data?.indexOf(sign) ?? -1;"
+                      "if (place >= 0) { text.deleteData(place, 1); ends.push(text, place); } }"
+                      "document.getSelection().setBaseAndExtent(...ends); }");
+}
+
+void ListsTest::change(const QString& name)
+{
+    if (name.startsWith("Tab"))
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+    else if (name.startsWith("Shift"))
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Backtab, Qt::ShiftModifier);
+    else
+        m_editing->Execute(name == "1." ? "insertOrderedList" : name == "•" ? "insertUnorderedList" : name);
+    QVERIFY(settle());
+}
+
+void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QStringList>("steps");
+    QTest::addColumn<QString>("result");
+    const auto add = [](const char* name, const char* text, const QStringList& steps, const char* result) {
+        QTest::newRow(name) << text << steps << result;
+    };
+    const QStringList number = {"1."}, bullet = {"•"}, in = {"Tab"}, out = {"Shift+Tab"};
+    add("lines", "<p>a</p><p>[b</p><p>c]</p>", number, "<p>a</p><ol><li>b</li><li>c</li></ol>");
+    add("there and back", "<p>a</p><p>[b</p><p>c]</p>", {"1.", "1."}, "<p>a</p><p>b</p><p>c</p>");
+    add("two kinds", "<ul><li>a</li><li>[b</li></ul><ol><li>c]</li></ol>", bullet,
+        "<ul><li>a</li><li>b</li><li>c</li></ul>");
+    add("one of them", "<ol><li>a</li><li>[b]</li><li>c</li></ol>", bullet,
+        "<ol><li>a</li></ol><ul><li>b</li></ul><ol start=\"2\"><li>c</li></ol>");
+    add("between two parts", "<ol><li>a</li></ol><p>[b]</p><ol start=\"2\"><li>c</li></ol>", number,
+        "<ol><li>a</li><li>b</li><li>c</li></ol>");
+    add("in", "<ol><li>a</li><li>[b</li><li>c]</li><li>d</li></ol>", in,
+        "<ol><li>a</li><ol><li>b</li><li>c</li></ol><li>d</li></ol>");
+    add("in and out", "<ol><li>a</li><li>[b</li><li>c]</li></ol>", in + out, "<ol><li>a</li><li>b</li><li>c</li></ol>");
+    add("out of two levels", "<ol><li>a</li><li>[b<ul><li>c]</li></ul></li></ol>", out,
+        "<ol><li>a</li><li>b</li><li>c</li></ol>");
+    add("out of the list", "<ol><li>a</li><li>[b]</li></ol>", out, "<ol><li>a</li></ol><p>b</p>");
+    add("alignment", "<p>[a</p><p>b]</p>", {"justifyCenter", "1.", "justifyLeft", "1."},
+        "<p style=\"text-align: left;\">a</p><p style=\"text-align: left;\">b</p>");
+    add("lines with breaks", "<div><b>a<br>[b]<br>c</b></div>", bullet,
+        "<div><b>a<br></b></div><ul><li><b>b<br></b></li></ul><div><b>c</b></div>");
+    add("cells", "<table><tbody><tr><td>[a</td><td>b]</td></tr></tbody></table>", bullet,
+        "<table><tbody><tr><td><ul><li>a</li></ul></td><td><ul><li>b</li></ul></td></tr></tbody></table>");
+    add("heading", "<h2>[a</h2><p>b]</p>", {"•", "1.", "1."}, "<h2>a</h2><p>b</p>");
+}
+
+void ListsTest::markedLinesBecomeItemsOrParagraphs()
+{
+    QFETCH(QString, text);
+    QFETCH(QStringList, steps);
+    QFETCH(QString, result);
+    show(text);
+    const QString before = evaluate(*m_view, "getTextElement().innerHTML").toString();
+    for (const QString& step : steps)
+        change(step);
+    QTRY_COMPARE(html(), result);
+    for (qsizetype i = 0; i < steps.size(); ++i)
+        change("undo");
+    QCOMPARE(evaluate(*m_view, "getTextElement().innerHTML").toString(), before);
+    for (qsizetype i = 0; i < steps.size(); ++i)
+        change("redo");
+    QCOMPARE(html(), result);
+}
+
+/// Steps of the engine and others by chance. No word is lost, and what was undone can be done again.
+void ListsTest::eachStepIsUndoneByItself()
+{
+    show("<p>[a]</p><p>b<br>c</p><ol><li>d<ul><li>e</li></ul></li><li>f</li></ol><p>g</p>");
+    const QString fault = evaluate(*m_view, R"((() => {
+        let seed = 1;
+        const chance = most => Math.floor((seed = seed * 16807 % 2147483647) / 65536) % most;
+        const selection = document.getSelection();
+        const steps = ["insertOrderedList", "insertUnorderedList", "indent", "outdent", "justifyCenter"];
+        const states = [editedText.innerHTML];
+        for (let i = 0; i < 60; ++i) {
+            const words = getLeaves(editedText).filter(leaf => leaf.data?.trim());
+            const [first, last] = [chance(words.length), chance(words.length)].sort();
+            selection.setBaseAndExtent(words[first], 0, words[last], words[last].length);
+            const chosen = selection.toString().replace(/\s/g, "");
+            changeParagraph(steps[chance(steps.length)]);
+            if (editedText.textContent !== "abcdefg" || selection.toString().replace(/\s/g, "") !== chosen)
+                return `${states.at(-1)} became ${editedText.innerHTML}`;
+            if (editedText.innerHTML !== states.at(-1))
+                states.push(editedText.innerHTML);
+        }
+        for (const [name, wanted] of [["undo", [...states].reverse()], ["redo", states]])
+            for (const state of wanted) {
+                for (let i = 0; i < 9 && editedText.innerHTML !== state; ++i)
+                    document.execCommand(name);
+                if (editedText.innerHTML !== state)
+                    return `${name}: ${editedText.innerHTML} instead of ${state}`;
+            }
+        return "";
+    })())").toString();
+    QCOMPARE(fault, "");
+}
+
+WEB_TEST_MAIN(ListsTest)
+#include "ListsTest.moc"
