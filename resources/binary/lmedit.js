@@ -301,6 +301,8 @@ function keepFirstLine() {
 }
 
 function deleteChosen() {
+    if (deleteRows())
+        return;
     leaveClickedLine();
     leaveLinesAtTable();
     keepFirstLine();
@@ -451,6 +453,9 @@ function showEditorText(html, pictures, formers = []) {
     editedText.innerHTML = html.replace(/<meta\b/gi, "<wbr")
         .replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
     forgetSizes(); // that lists have left there in earlier versions
+    // What follows a list or heading has the distances of the other lines.
+    const line = editedText.querySelector(":scope > :is(p, div)")?.nodeName ?? "div";
+    document.execCommand("defaultParagraphSeparator", false, line);
     keepInSight(editedText);
     toldPictures = new Map();
     for (const picture of editedText.querySelectorAll("img"))
@@ -1395,12 +1400,9 @@ function moveWithinJoinedLine(event) {
     showCaret();
 }
 
-const mostInTable = 1000; // the engine's time grows as above
-
-/** Puts another one below the last, of the same looks. Answers the table, which is a new one, so that all can be undone. */
+/** Below the last one, of the same looks. */
 function addRow(table) {
-    const copy = table.cloneNode(true);
-    const last = [...copy.rows].at(-1);
+    const last = [...table.rows].at(-1);
     const row = last.cloneNode(true);
     for (const cell of row.cells) {
         let line = cell;
@@ -1410,24 +1412,39 @@ function addRow(table) {
         }
         line.replaceChildren(document.createElement("br"));
     }
-    last.after(row);
-    const place = [...editedText.querySelectorAll("table")].indexOf(table);
-    const next = table.nextSibling;
-    const isEmptyLine = next?.matches?.("p, div, hr, br") && !next.textContent && !next.querySelector("img, hr, table");
-    const old = document.createRange();
-    old.selectNode(table);
-    document.getSelection().removeAllRanges();
-    document.getSelection().addRange(old);
-    document.execCommand("insertHTML", false, copy.outerHTML + (isEmptyLine ? next.outerHTML : "")); // it takes that along
-    return editedText.querySelectorAll("table")[place];
+    doStep(() => last.after(row));
+    return row;
+}
+
+/** Whole rows that are marked are emptied first, then they go. The engine would leave one, and empty ones for ever. */
+function deleteRows() {
+    const range = getSelectionRange();
+    if (!/^T(R|ABLE|BODY|HEAD)$/.test(range?.commonAncestorContainer.nodeName))
+        return false;
+    const table = range.commonAncestorContainer.closest("table");
+    const rows = [...table.rows].filter(row => range.intersectsNode(row));
+    const cells = rows.flatMap(row => [...row.cells]);
+    const text = cells.map(cell => cell.textContent).join("");
+    const next = [...table.rows].find(row => !rows.includes(row));
+    if (!next || !cells.every(cell => range.intersectsNode(cell)) || range.toString().trim() !== text.trim())
+        return false;
+    doStep(() => {
+        if (text.trim() || cells.some(cell => cell.querySelector("img"))) {
+            cells.forEach(cell => cell.replaceChildren(document.createElement("br")));
+            return [cells[0], 0, cells.at(-1), 0];
+        }
+        const place = (rows.at(-1).nextElementSibling ?? rows[0].previousElementSibling ?? next).cells[0];
+        rows.forEach(row => row.remove());
+        return [place, 0, place, 0];
+    });
+    return true;
 }
 
 /** In the last one, who goes on needs another row. */
 function goToNextCell(cell, step) {
     const table = cell.closest("table");
     const cells = [...table.querySelectorAll("td, th")];
-    const canGrow = step > 0 && table.querySelectorAll("*").length < mostInTable;
-    const next = cells[cells.indexOf(cell) + step] ?? (canGrow && [...addRow(table).rows].at(-1).cells[0]);
+    const next = cells[cells.indexOf(cell) + step] ?? (step > 0 && addRow(table).cells[0]);
     if (!next)
         return false;
     document.getSelection().selectAllChildren(next);
@@ -1521,6 +1538,8 @@ function keepNextLine(event) {
         else
             leaveNextLine();
     } else if (/^delete(?!By)/.test(event.inputType)) {
+        if (deleteRows())
+            return event.preventDefault();
         leaveClickedLine();
         leaveLinesAtTable();
     }
@@ -1552,7 +1571,7 @@ function countLists() {
 
 /** Backspace would take away the line of an empty text. */
 function stayInFirstLine(event) {
-    if (!/^delete/.test(event.inputType))
+    if (!/^delete/.test(event.inputType) || event.defaultPrevented)
         return;
     const line = editedText.firstChild;
     const isOnly = /^(P|DIV)$/.test(line?.nodeName) && !line.nextSibling && line.querySelectorAll("br").length < 2;

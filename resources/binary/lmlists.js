@@ -42,21 +42,26 @@ function goOnAt(places) {
     document.getSelection().setBaseAndExtent(...places);
 }
 
-/** The change moves elements and words, and puts in new ones. Apart from that it leaves them as they are. */
+/**
+ * The change moves elements and words, and puts in new ones. Apart from that it leaves them as they are. It may answer what is
+ * marked then.
+ */
 function doStep(change) {
     const selection = document.getSelection();
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
     const before = { tree: getTree(), places: [anchorNode, anchorOffset, focusNode, focusOffset] };
-    const line = getParagraph(selection.getRangeAt(0).startContainer);
-    selection.collapse(getLeaves(line)[0], 0); // where the engine parts no words
+    const start = selection.getRangeAt(0).startContainer;
+    const line = getParagraph(start);
+    const cell = (start.closest ? start : start.parentNode).closest("td, th");
+    selection.collapse(getLeaves(line.contains(cell) ? cell : line)[0], 0); // where the engine parts no words
     document.execCommand("insertHTML", false, "<img class=step>");
     const between = { tree: getTree() };
     const sign = editedText.querySelector("img.step");
     stepSigns.append(sign);
     putTree(before.tree);
     const places = [holdPlace(anchorNode, anchorOffset), holdPlace(focusNode, focusOffset)];
-    change();
-    const after = { tree: getTree(), places: places.flatMap(getPlaceNow => getPlaceNow()) };
+    const newPlaces = change() ?? places.flatMap(getPlaceNow => getPlaceNow());
+    const after = { tree: getTree(), places: newPlaces };
     goOnAt(after.places);
     const all = [before, between, after].map(({ tree }) => tree);
     const isTouched = ([element, nodes]) => all.some(tree => !areSame(nodes, tree.get(element)));
@@ -206,8 +211,8 @@ function putLines({ holder, end, lines }) {
 function getParagraphs(item, holder) {
     if ([...item.children].some(isBlock))
         return [...item.childNodes];
-    const has = name => holder.querySelector(`:scope > ${name}`);
-    return [remakeLine(item, /^T[DH]$/.test(holder.nodeName) || (has("div") && !has("p")) ? "div" : "p")];
+    const isInCell = /^T[DH]$/.test(holder.nodeName);
+    return [remakeLine(item, isInCell ? "div" : document.queryCommandValue("defaultParagraphSeparator"))];
 }
 
 /** The list at that depth in which a line's neighbours stand, or a new one. */

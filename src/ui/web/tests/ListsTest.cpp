@@ -11,6 +11,8 @@ private slots:
     void markedLinesBecomeItemsOrParagraphs_data();
     void markedLinesBecomeItemsOrParagraphs();
     void eachStepIsUndoneByItself();
+    void linesBelowAListAreLikeTheOthers();
+    void markedRowsAreEmptiedAndThenGo();
 
 private:
     /// What stands between the brackets is marked.
@@ -62,7 +64,7 @@ void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
     add("in and out", "<ol><li>a</li><li>[b</li><li>c]</li></ol>", in + out, "<ol><li>a</li><li>b</li><li>c</li></ol>");
     add("out of two levels", "<ol><li>a</li><li>[b<ul><li>c]</li></ul></li></ol>", out,
         "<ol><li>a</li><li>b</li><li>c</li></ol>");
-    add("out of the list", "<ol><li>a</li><li>[b]</li></ol>", out, "<ol><li>a</li></ol><p>b</p>");
+    add("out of the list", "<ol><li>a</li><li>[b]</li></ol>", out, "<ol><li>a</li></ol><div>b</div>");
     add("alignment", "<p>[a</p><p>b]</p>", {"justifyCenter", "1.", "justifyLeft", "1."},
         "<p style=\"text-align: left;\">a</p><p style=\"text-align: left;\">b</p>");
     add("lines with breaks", "<div><b>a<br>[b]<br>c</b></div>", bullet,
@@ -121,6 +123,33 @@ void ListsTest::eachStepIsUndoneByItself()
         return "";
     })())").toString();
     QCOMPARE(fault, "");
+}
+
+void ListsTest::linesBelowAListAreLikeTheOthers()
+{
+    for (const QString name : {"p", "div"}) {
+        const QString text = QString("<%1>a</%1><ul><li>b%2</li></ul>").arg(name);
+        show(text.arg("[]"));
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+        QTest::keyClicks(m_view->focusProxy(), "c");
+        QTRY_COMPARE(html(), text.arg("") + QString("<%1>c</%1>").arg(name));
+    }
+}
+
+void ListsTest::markedRowsAreEmptiedAndThenGo()
+{
+    const QString rows = "<table><tbody><tr><td>a</td><td>b</td></tr>%1</tbody></table>";
+    const QString full = "<tr><td>c</td><td>d</td></tr><tr><td>e</td><td>f</td></tr>";
+    const QString empty = "<tr><td><br></td><td><br></td></tr>";
+    show(rows.arg(QString(full).replace("c", "[c").replace("f", "f]")));
+    for (const QString& left : {empty + empty, QString()}) {
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
+        QTRY_COMPARE(html(), rows.arg(left));
+    }
+    change("undo");
+    change("undo");
+    QCOMPARE(html(), rows.arg(full));
 }
 
 WEB_TEST_MAIN(ListsTest)

@@ -529,9 +529,8 @@ void PastingTest::pastedLinesAreOfTheirOwnKind_data()
     const QString list = "<ol><li>one</li><li>two</li></ol><p>three</p>", heading = "<h2>one</h2><p>two</p>";
     const QString all = "selectAllChildren(getTextElement())";
     const QString lines = "<p>new</p><p>text</p>";
-    const QString plain = "<div>new</div><div>text</div>";
     QTest::newRow("for a list") << list << all << lines << lines;
-    QTest::newRow("plain, for a list") << list << all << "" << plain;
+    QTest::newRow("plain, for a list") << list << all << "" << lines; // the text has paragraphs
     QTest::newRow("for a heading") << heading << all << lines << lines;
     QTest::newRow("for a clicked heading") << heading
                                            << "setBaseAndExtent(document.querySelector('h2').firstChild, 0, "
