@@ -1425,17 +1425,19 @@ function deleteRows() {
     const rows = [...table.rows].filter(row => range.intersectsNode(row));
     const cells = rows.flatMap(row => [...row.cells]);
     const text = cells.map(cell => cell.textContent).join("");
-    const next = [...table.rows].find(row => !rows.includes(row));
-    if (!next || !cells.every(cell => range.intersectsNode(cell)) || range.toString().trim() !== text.trim())
+    const isWhole = cells.every(cell => range.intersectsNode(cell)) && range.toString().trim() === text.trim();
+    if (!isWhole || rows.length === table.rows.length)
         return false;
     doStep(() => {
         if (text.trim() || cells.some(cell => cell.querySelector("img"))) {
             cells.forEach(cell => cell.replaceChildren(document.createElement("br")));
             return [cells[0], 0, cells.at(-1), 0];
         }
-        const place = (rows.at(-1).nextElementSibling ?? rows[0].previousElementSibling ?? next).cells[0];
+        const below = table.rows[rows.at(-1).rowIndex + 1];
+        const cell = below ? below.cells[0] : [...table.rows[rows[0].rowIndex - 1].cells].at(-1);
+        const place = [cell, below ? 0 : cell.childNodes.length];
         rows.forEach(row => row.remove());
-        return [place, 0, place, 0];
+        return [...place, ...place];
     });
     return true;
 }

@@ -54,7 +54,8 @@ function doStep(change) {
     const line = getParagraph(start);
     const cell = (start.closest ? start : start.parentNode).closest("td, th");
     selection.collapse(getLeaves(line.contains(cell) ? cell : line)[0], 0); // where the engine parts no words
-    document.execCommand("insertHTML", false, "<img class=step>");
+    if (!document.execCommand("insertHTML", false, "<img class=step>")) // the text is only read
+        return;
     const between = { tree: getTree() };
     const sign = editedText.querySelector("img.step");
     stepSigns.append(sign);
