@@ -143,12 +143,15 @@ QString lm::tellReplaced(const QString& path, const QString& name)
     const QString kept =
         name.isEmpty() ? replaced(path) + QDateTime::currentDateTime().toString(QStringLiteral("-yyyyMMdd-HHmmss"))
                        : name;
+    if (!QFile::exists(replaced(path)))
+        return {};
+    QDir().mkpath(QFileInfo(kept).path());
     if (!QFile::rename(replaced(path), kept))
         return {};
     return QCoreApplication::translate("DatabaseOwner",
                                        "Another program replaced or deleted %1 while this one was open. What you had "
                                        "here is kept as %2.")
-        .arg(QDir::toNativeSeparators(path), QFileInfo(kept).fileName());
+        .arg(QDir::toNativeSeparators(path), QDir::toNativeSeparators(kept));
 }
 
 bool lm::canLockFiles(const QString& folder)

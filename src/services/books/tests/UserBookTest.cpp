@@ -173,6 +173,7 @@ private slots:
     void nothingHasItselfBelowIt();
     void aFullDiskIsNoDamage();
     void whatGoesToADeletedFileIsNotStored();
+    void whatAnotherProgramReplacedIsABookOfItsOwn();
     void aDiskThatIsBackIsWrittenAgain();
     void twoProgramsWriteOneBook();
     void aBookOfAnOlderProgramLosesItsStrays();
@@ -749,6 +750,21 @@ void UserBookTest::whatGoesToADeletedFileIsNotStored()
     QVERIFY(save(*book, CLMBookLocation(bookId, section), "mine").contains("deleted or replaced"));
     QVERIFY(QFile::rename(file + u'x', file));
     QVERIFY(save(*book, section, "mine"));
+}
+
+void UserBookTest::whatAnotherProgramReplacedIsABookOfItsOwn()
+{
+    const QString file = path(Organisation::Verses);
+    const QByteArray other = lm::readFile(file);
+    const std::int32_t section = open(file)->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
+    QVERIFY(save(*open(file), section, "mine"));
+    lm::writeFile(file + QStringLiteral(".replaced"), lm::readFile(file)); // as it is kept while the book is open
+    lm::writeFile(file, other);
+    open(file);
+    const QString kept = QFileInfo(file).path() + QStringLiteral("-replaced/KD4.udf");
+    const auto book = open(kept);
+    QVERIFY(page(*book, CLMBookLocation(bookId, section)).contains("mine"));
+    QCOMPARE(book->GetInformation()->GetTitle(), open(file)->GetInformation()->GetTitle());
 }
 
 void UserBookTest::aDiskThatIsBackIsWrittenAgain()

@@ -12,6 +12,7 @@
 #include "words/TextIn.h"
 
 #include <QCryptographicHash>
+#include <QDir>
 #include <QScopeGuard>
 #include <QtEndian>
 
@@ -189,6 +190,20 @@ update SECTIONPARENTS set PARENTID = 0, PARENTTYPE = 2
 insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS where PKID not in (select PKID from SECTIONPARENTS);
 )sql";
 
+/// What the reader had in a file that another program replaced can be read again as a book of its own.
+QString keepReplaced(const CSummaryInfo& header)
+{
+    const QString other = lm::unusedPath(header.GetFolder() + QStringLiteral("-replaced"));
+    const QString told = lm::tellReplaced(header.GetDatabasePath(), other + QStringLiteral("/KD4.udf"));
+    if (told.isEmpty())
+        return told;
+    const QDir folder(header.GetFolder());
+    for (const QString& name : folder.entryList({QStringLiteral("*.dsc")}, QDir::Files))
+        QFile::copy(folder.filePath(name), other + u'/' + name);
+    return told + u' ' +
+           CLMUserBookManager::tr("\"Re-scan library folder\" in the menu of \"Bibles\" brings it beside the other.");
+}
+
 } // namespace
 
 void CreateUserBook(const CSummaryInfo& header, const std::vector<std::string>& biblicalBooks)
@@ -344,7 +359,7 @@ void CLMUserBookManager::Open()
 
 void CLMUserBookManager::Rescue(const QString& file)
 {
-    m_damage = lm::tellReplaced(file);
+    m_damage = keepReplaced(m_header);
     const auto tables = [](auto&) { return std::vector<std::string>{"SECTIONS", "SECTIONPARENTS", "SUBTOPICS"}; };
     if (!QFileInfo(file).isWritable() || !lm::needsRescue(file, tables))
         return;
