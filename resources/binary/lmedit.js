@@ -372,6 +372,8 @@ function runEditorCommand(name, value) {
     pastedEnd = {}; // now he has chosen himself
     if (name === "insertHTML")
         insertHtml(value, true);
+    else if (name === "insertPassage")
+        insertPassage(value);
     else if (name === "changeSize")
         changeSize(Number(value));
     else if (name === "unlink")
@@ -1346,6 +1348,14 @@ function insertHtml(html, isPasted = false) {
         }
     }
     leavePastedLooks(chosen);
+}
+
+/** One of several lines has them for itself. */
+function insertPassage(html) {
+    const hasLines = /<(br|p)\b/.test(html);
+    if (hasLines && !getSelectionRange() && !endsWithLine("backward"))
+        document.execCommand("insertParagraph");
+    insertHtml(hasLines ? `${html}<div></div>` : html, true);
 }
 
 let pastedEnd = {};

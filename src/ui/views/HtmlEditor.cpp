@@ -24,7 +24,6 @@
 #include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QMenu>
-#include <QRegularExpression>
 #include <QToolButton>
 #include <QToolTip>
 
@@ -157,13 +156,6 @@ std::optional<TypedReference> findReference(const QString& text, const std::stri
     if (!bible)
         return {};
     return findTypedReference(text, *services.m_bookMap, translation, bible->GetInformation()->GetBookId());
-}
-
-/// A passage that has lines of its own, such as a heading, ends with its last one: the next passage would run into it.
-QString withLineBehind(const QString& page)
-{
-    static const QRegularExpression newLine("<(br|p)\\b");
-    return page.contains(newLine) ? page + "<div></div>" : page;
 }
 
 /// What the reader chooses, as a page; null when he takes nothing.
@@ -406,7 +398,7 @@ void HtmlEditor::addPageCommands()
     m_commands[pastePassageCommand] = {.run =
                                            [this] {
                                                if (const CLMMemBufPtr page = choosePassages(window(), getNumbering()))
-                                                   m_editing->Execute("insertHTML", withLineBehind(page->bytes()));
+                                                   m_editing->Execute("insertPassage", page->bytes());
                                            },
                                        .isEnabled = isEditable};
     for (const auto& [command, name] : toggles)

@@ -44,7 +44,9 @@ PassageDialog::PassageDialog(QWidget* parent, Purpose purpose, const CLMBookMap&
     SetMainInstruction(windowTitle());
     SetMainIcon(isSent ? "mail" : "copy-passage");
     // In the order of PassageSource and of CLMPassagePages::Action.
-    m_source->addItems({tr("Current Book"), tr("All Bibles"), tr("All Open Bibles"), tr("Bible List")});
+    const LMLibrary::BookPtr book = findPassageBook();
+    m_source->addItems({book ? tr("Current Book (%1)").arg(book->TITLE) : tr("Current Book"), tr("All Bibles"),
+                        tr("All Open Bibles"), tr("Bible List")});
     if (isSent)
         m_action->addItems({tr("Standard Send"), tr("Enhanced Send")});
     else

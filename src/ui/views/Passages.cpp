@@ -6,9 +6,9 @@
 #include "kit/ProgressWnd.h"
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
-#include "library/Library.h"
 #include "locations/ReferenceFormatter.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 #include "views/MapiMail.h"
 #include "web/OfflineDocument.h"
 
@@ -36,24 +36,15 @@ std::vector<lm::BookId> collectOpenBibles(LMLibrary::CLibrary& library)
     return bibles;
 }
 
-/// That of the active window, as far as it follows the verses; else the default Bible.
-std::vector<lm::BookId> findCurrentBook(LMLibrary::CLibrary& library)
-{
-    const CLMDocBase* const document = lm::MainWindow::get()->documents().active();
-    const std::optional<lm::BookId> id = document ? document->GetBookId() : std::nullopt;
-    LMLibrary::BookPtr book = id ? library.FindBook(*id) : nullptr;
-    if (!book || (book->CATEGORY != ebcBibles && book->CATEGORY != ebcCommentaries))
-        book = FindDefaultBible(library);
-    return book ? std::vector{book->BOOKID} : std::vector<lm::BookId>();
-}
-
 std::vector<lm::BookId> collectBooks(PassageSource source)
 {
     LMLibrary::CLibrary& library = *LM::services().m_library;
     std::vector<lm::BookId> books;
     switch (source) {
     case PassageSource::currentBook:
-        return findCurrentBook(library);
+        if (const LMLibrary::BookPtr book = lm::findPassageBook())
+            books.emplace_back(book->BOOKID);
+        break;
     case PassageSource::allBibles:
         for (const LMLibrary::BookPtr& bible : library.FindBooksByCategory(ebcBibles))
             books.emplace_back(bible->BOOKID);
@@ -70,6 +61,17 @@ std::vector<lm::BookId> collectBooks(PassageSource source)
 }
 
 } // namespace
+
+LMLibrary::BookPtr lm::findPassageBook()
+{
+    LMLibrary::CLibrary& library = *LM::services().m_library;
+    const CLMDocBase* const document = GetActiveDocument();
+    const std::optional<BookId> id = document ? document->GetBookId() : std::nullopt;
+    if (const LMLibrary::BookPtr book = id ? library.FindBook(*id) : nullptr; book && book->CATEGORY == ebcCommentaries)
+        return book;
+    const LMLibrary::BookPtr bible = FindReadersBible();
+    return bible ? bible : FindDefaultBible(library);
+}
 
 CLMMemBufPtr BuildSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages::Action action,
                                    PassageSource source)

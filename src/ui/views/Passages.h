@@ -1,5 +1,6 @@
 #pragma once
 
+#include "library/Library.h"
 #include "pages/PassagePages.h"
 
 /// Passages and selected text on their way out of the program. A null page, of which there is nothing to copy, print or
@@ -21,6 +22,9 @@ CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book)
 
 namespace lm
 {
+
+/// A commentary in front, else the Bible in which one reads; null without any.
+LMLibrary::BookPtr findPassageBook();
 
 bool copyPage(const CLMMemBufPtr& page);
 bool printPage(const CLMMemBufPtr& page);

@@ -3,6 +3,7 @@
 #include "core/Settings.h"
 #include "shell/CommandIds.h"
 #include "views/BookDoc.h"
+#include "views/Passages.h"
 #include "views/QuickFind.h"
 
 #include <QClipboard>
@@ -63,6 +64,15 @@ private slots:
         for (const QString name : {"KJV", "WBS"})
             for (const char* text : {"%1 verse 16 of chapter 3", "%1 verse 17 of chapter 3", "%1 verse 2 of chapter 4"})
                 QCOMPARE(copied.contains(QString(text).arg(name)), bibles.contains(name));
+    }
+
+    void passagesForOtherTextsComeFromTheBibleInWhichOneReads()
+    {
+        m_program->open(kingJames);
+        m_program->open(webster);
+        QVERIFY(QuickFind("John 3:16"));
+        m_program->open(easton);
+        QCOMPARE(lm::findPassageBook()->BOOKID, webster);
     }
 
     void fromTheCoverTheFirstVersesAreCopied()

@@ -5,6 +5,7 @@
 #include "locations/Versification.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
+#include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "userdata/AnnotationStore.h"
 #include "views/MapiMail.h"
@@ -52,6 +53,7 @@ void PassagesTest::initTestCase()
     objects.m_bookMap->Open(objects.m_paths.GetBookMapFile());
     objects.m_annotations = std::make_shared<CLMAnnotationStore>();
     objects.m_htmlQueue = std::make_shared<CLMMSHtmlQueue>();
+    objects.m_history = std::make_shared<CLMHistoryManager>();
     lm::serveWebPages(m_handler, m_store);
     m_window = std::make_unique<lm::MainWindow>(m_sync);
 }

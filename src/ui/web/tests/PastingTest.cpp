@@ -41,6 +41,7 @@ private slots:
     void aLineIsPastedWithItsEnd();
     void aListOfAWordProcessorBecomesAnother_data();
     void aListOfAWordProcessorBecomesAnother();
+    void aPassageHasItsLinesForItself();
     void pastedLinesAreOfTheirOwnKind_data();
     void pastedLinesAreOfTheirOwnKind();
     void picturesOfAWordProcessorArePasted();
@@ -518,6 +519,22 @@ void PastingTest::aLineIsPastedWithItsEnd()
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(this->html(), text);
+}
+
+void PastingTest::aPassageHasItsLinesForItself()
+{
+    const QString passage = "<b>Mark 4:1</b><br>And he";
+    for (const auto& [text, result] :
+         {std::pair("<div>See </div>", "<div>See </div><div><b>Mark 4:1</b><br>And he<div>on</div></div>"),
+          std::pair("<div><br></div>", "<div><b>Mark 4:1</b><br>And he<div>on</div></div>")}) {
+        m_editing->ShowText(text);
+        QVERIFY(settle());
+        evaluate(*m_view, "goToEnd()");
+        m_editing->Execute("insertPassage", passage);
+        QVERIFY(settle());
+        type("on");
+        QCOMPARE(html(), result);
+    }
 }
 
 void PastingTest::pastedLinesAreOfTheirOwnKind_data()
