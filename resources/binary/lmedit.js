@@ -1795,6 +1795,7 @@ function getCaretBox() {
 }
 
 function getCaretLine() {
+    showCaret(); // out of sight, the engine finds no letters
     const { top, bottom } = getCaretBox();
     const { left, right } = editedText.getBoundingClientRect();
     const [start, end] = [left + 1, right - 1].map(x => document.caretRangeFromPoint(x, (top + bottom) / 2));

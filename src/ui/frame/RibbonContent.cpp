@@ -5,6 +5,7 @@
 #include "frame/DisplayGalleries.h"
 #include "frame/QuickFindBox.h"
 #include "kit/Icons.h"
+#include "kit/PartNames.h"
 #include "kit/Ribbon.h"
 #include "kit/Theme.h"
 #include "libraryui/WebProviders.h"
@@ -507,6 +508,7 @@ Ribbon* makeRibbon(MainWindow& window)
     ribbon->setMenu(MainWindow::tr("File"), file);
     ribbon->setQuickAccess(actionsOf(window, firstQuickAccess, ribbon));
     ribbon->addField(finder, 130, 240);
+    nameParts(*finder->parentWidget());
     QAction* const fold = window.commands().add(foldRibbonCommand, MainWindow::tr("Fold Ribbon"),
                                                 {.run = [ribbon] { ribbon->setFolded(!ribbon->isFolded()); },
                                                  .isChecked = [ribbon] { return ribbon->isFolded(); }},

@@ -8,6 +8,7 @@
 #include "kit/Theme.h"
 #include "kit/WindowPos.h"
 
+#include <QAccessible>
 #include <QAction>
 #include <QApplication>
 #include <QCloseEvent>
@@ -63,6 +64,14 @@ public:
     void open(const QString& page) { setSource(QUrl(page)); }
 
 protected:
+    /// Whoever listens goes from line to line with a caret; others scroll.
+    void focusInEvent(QFocusEvent* event) override
+    {
+        setTextInteractionFlags(Qt::TextBrowserInteraction |
+                                (QAccessible::isActive() ? Qt::TextSelectableByKeyboard : Qt::NoTextInteraction));
+        QTextBrowser::focusInEvent(event);
+    }
+
     QVariant loadResource(int type, const QUrl& url) override
     {
         const QString name = url.path();

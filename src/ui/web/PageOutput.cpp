@@ -153,6 +153,8 @@ public:
         m_pdf.setData(pdf);
         m_pdf.open(QIODevice::ReadOnly);
         m_document.load(&m_pdf);
+        const int count = m_document.pageCount();
+        m_sheets->setAccessibleName(count == 1 ? QObject::tr("1 sheet") : QObject::tr("%1 sheets").arg(count));
         m_content->setCurrentWidget(m_sheets);
         m_sheets->setFocus();
         m_print->setEnabled(true);

@@ -1473,6 +1473,11 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     goTo("document.querySelector('p').firstChild", 1);
     const QString line = hear(Qt::Key_End).toString();
     QVERIFY2(line.startsWith("The heavens"), qPrintable(line));
+    // Who has come to a long text goes on at its end, while its first lines may be in sight.
+    m_editing->Execute("selectAll");
+    m_editing->Execute("insertHTML", QString("<p>Grace</p>").repeated(60) + "<p>Peace</p>");
+    html();
+    QCOMPARE(evaluate(*m_view, "window.scrollTo(0, 0); getCaretLine()").toString(), "Peace");
     // The words of another text are others.
     evaluate(*m_view, "getPageWords()");
     m_editing->ShowText({.read = [] { return QStringLiteral("<p>Grace</p>"); },
