@@ -38,6 +38,13 @@ void tellFocus(QWidget* widget, int part = -1)
     QAccessible::updateAccessibility(&focus);
 }
 
+/// As words end, before the blank.
+bool endsWord(const QKeyEvent& key)
+{
+    const QChar sign = key.text().isEmpty() ? QChar() : key.text().front();
+    return sign.isPrint() && !sign.isSpace();
+}
+
 } // namespace
 
 QString latinLetterOf(const QKeyEvent& key)
@@ -55,6 +62,9 @@ KeyTips::KeyTips(Ribbon* ribbon)
     , m_ribbon(ribbon)
 {
     qApp->installEventFilter(this);
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(typingTime);
+    connect(&m_pause, &QTimer::timeout, this, &KeyTips::switchOver);
     // Some keys lead elsewhere while the letters are there. Then he types for what has the keys.
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* focus) {
         if (isActive() && focus && !m_ribbon->isAncestorOf(focus) && !m_ribbon->m_pages->isAncestorOf(focus))
@@ -277,6 +287,9 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     switch (event->type()) {
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
+        m_pause.stop();
+        if (key->key() != Qt::Key_Alt)
+            m_written = !isActive() && endsWord(*key) ? key->timestamp() : 0;
         const bool isF10 = key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier;
         if ((isF10 || key->key() == Qt::Key_Alt) && m_ribbon->isVisible() &&
             qobject_cast<QMenu*>(QApplication::activePopupWidget())) { // out of it, and back to the beginning
@@ -306,14 +319,19 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         return isActive() && key->key() != Qt::Key_Shift &&
                press(key->key(), latinLetterOf(*key)); // letters are capitals
     }
-    case QEvent::KeyRelease:
-        if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && std::exchange(m_altAlone, false) &&
-            isAnswered(static_cast<QWidget*>(receiver)->window()))
-            switchOver();
+    case QEvent::KeyRelease: {
+        const auto* const key = static_cast<QKeyEvent*>(event);
+        if (key->key() != Qt::Key_Alt || !std::exchange(m_altAlone, false) ||
+            !isAnswered(static_cast<QWidget*>(receiver)->window()))
+            return false;
+        const bool isWriting = m_written && key->timestamp() - m_written < typingTime;
+        isWriting ? m_pause.start() : switchOver();
         return false;
+    }
     case QEvent::MouseButtonPress:
     case QEvent::WindowDeactivate:
         m_altAlone = false;
+        m_pause.stop();
         if (event->type() == QEvent::WindowDeactivate && receiver != m_ribbon->window())
             return false; // whoever comes from there wants to see the letters
         hide();

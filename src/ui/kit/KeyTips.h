@@ -20,7 +20,8 @@ class Ribbon;
 QString latinLetterOf(const QKeyEvent& key);
 
 /// Letters on the ribbon, to work it by keys: first on the tabs, then on what the chosen tab holds. Alt or F10 shows
-/// them, also in what was taken out of the ribbon's window; Escape goes a step back.
+/// them, also in what was taken out of the ribbon's window; Escape goes a step back. Alt hit in place of the blank,
+/// while one writes on, does nothing.
 class KeyTips : public QObject
 {
 public:
@@ -56,6 +57,8 @@ private:
     bool m_altAlone = false;
     bool m_isAltLast = true; ///< of all keys so far
     bool m_isFromWindow = false;
+    quint64 m_written = 0; ///< when the last letter of a word was, by the system's clock; 0 for none
+    QTimer m_pause;        ///< after an Alt in the midst of writing: whoever goes on didn't mean it
 };
 
 } // namespace lm

@@ -361,6 +361,40 @@ private slots:
         QVERIFY(m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
     }
 
+    /// In place of the blank, which is beside it.
+    void altInTheMidstOfWritingIsASlip_data()
+    {
+        QTest::addColumn<int>("pauseBefore"); // in milliseconds
+        QTest::addColumn<int>("pauseBehind");
+        QTest::addColumn<QString>("written");
+        QTest::newRow("slip") << 150 << 0 << "inh";
+        QTest::newRow("he stops, and looks") << 150 << 800 << "in";
+        QTest::newRow("calm") << 1'500 << 0 << "in";
+    }
+    void altInTheMidstOfWritingIsASlip()
+    {
+        QFETCH(int, pauseBefore);
+        QFETCH(int, pauseBehind);
+        QLineEdit note(m_window.get());
+        note.show();
+        note.setFocus();
+        quint64 time = 10'000;
+        const auto press = [&](int key, const QString& text) {
+            for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent event(type, key, Qt::NoModifier, text);
+                event.setTimestamp(time += 10);
+                QCoreApplication::sendEvent(m_window->windowHandle(), &event);
+            }
+        };
+        press(Qt::Key_I, "i");
+        press(Qt::Key_N, "n");
+        time += pauseBefore;
+        press(Qt::Key_Alt, {});
+        QTest::qWait(pauseBehind);
+        press(Qt::Key_H, "h");
+        QTEST(note.text(), "written");
+    }
+
     void whoGoesElsewhereTypesThere()
     {
         QLineEdit note(m_window.get());
