@@ -16,6 +16,10 @@ namespace lm
 namespace
 {
 
+/// The second click of a slow hand comes within this time, whatever the system takes for a double click, in
+/// milliseconds.
+constexpr int slowHand = 600;
+
 bool isOfRightButton(const QEvent& event)
 {
     return (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick ||
@@ -42,18 +46,22 @@ bool DoubleClicks::isLost(const Hit& first, const Hit& second)
 bool DoubleClicks::isImpatient(const Hit& first, const Hit& second) const
 {
     const auto seen = m_seen.find(second.widget);
-    const bool isSamePlace = (second.place - first.place).manhattanLength() < QApplication::startDragDistance();
-    if (second.widget == first.widget || !isSamePlace || seen == m_seen.end())
+    if ((second.place - first.place).manhattanLength() >= QApplication::startDragDistance())
+        return false;
+    const auto* const button = qobject_cast<const QAbstractButton*>(second.widget);
+    if (second.widget == first.widget)
+        return button && button->isCheckable() && !m_sinceClick.hasExpired(slowHand);
+    if (seen == m_seen.end())
         return false;
     constexpr int readingTime = 1000; // of a question, in milliseconds: what he clicks was something else before
     const bool isQuestion = dynamic_cast<const TaskDialog*>(second.widget->window()) != nullptr;
-    return !seen->second.hasExpired(isQuestion ? readingTime : QApplication::doubleClickInterval());
+    return !seen->second.hasExpired(isQuestion ? readingTime : slowHand);
 }
 
 /// Windows hear of it first: a widget would already have taken the keyboard.
 bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (event->type() == QEvent::Show)
+    if (event->type() == QEvent::Show || event->type() == QEvent::Move)
         m_seen.erase(receiver);
     else if (event->type() == QEvent::Paint && !m_seen.contains(receiver))
         m_seen[receiver].start();
@@ -74,7 +82,10 @@ bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event)
         if (!m_isEarly) // a lost click hit nothing: the next one may be as early
             m_first = m_second;
         m_second = {QApplication::widgetAt(where), QApplication::activePopupWidget(), where};
-        return m_isEarly = isImpatient(m_first, m_second);
+        m_isEarly = isImpatient(m_first, m_second);
+        if (!m_isEarly)
+            m_sinceClick.start();
+        return m_isEarly;
     }
     return event->type() == QEvent::MouseButtonDblClick && isLost(m_first, m_second);
 }

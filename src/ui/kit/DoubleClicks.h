@@ -12,8 +12,9 @@ namespace lm
 
 /// For readers who double-click everything: the second half of a double click is lost on what the first half has
 /// brought under the pointer, and neither closes a menu nor switches back what the first has opened or switched. Who
-/// clicks again because the answer takes a while doesn't hit either what has only just appeared there. A key between
-/// two clicks parts them. Nor does a menu take the end of the right click that opened it, where a hand trembles.
+/// clicks again slowly, or because the answer takes a while, doesn't hit either what has only just appeared there, or
+/// slid there. A key between two clicks parts them. Nor does a menu take the end of the right click that opened it,
+/// where a hand trembles.
 class DoubleClicks : public QObject
 {
     Q_OBJECT
@@ -39,7 +40,8 @@ private:
     static bool isLost(const Hit& first, const Hit& second);
     bool isImpatient(const Hit& first, const Hit& second) const;
 
-    std::unordered_map<const QObject*, QElapsedTimer> m_seen; ///< since a widget was first painted
+    std::unordered_map<const QObject*, QElapsedTimer> m_seen; ///< since a widget was first painted where it is
+    QElapsedTimer m_sinceClick;                               ///< that wasn't lost
     Hit m_first;
     Hit m_second;
     bool m_isEarly = false;      ///< the second was lost

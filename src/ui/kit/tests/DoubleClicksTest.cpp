@@ -5,6 +5,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QSignalSpy>
+#include <QTabBar>
 #include <QTest>
 
 using namespace lm;
@@ -56,7 +57,7 @@ private slots:
         click();
         click();
         QCOMPARE(recoloured.size(), 0);
-        QTest::qWait(QApplication::doubleClickInterval());
+        QTest::qWait(aWhile);
         click();
         QCOMPARE(recoloured.size(), 1);
     }
@@ -89,6 +90,26 @@ private slots:
         QTest::qWait(600);
         click(*restore);
         QVERIFY(!question.isVisible());
+    }
+
+    /// Slower than the system takes for a double click.
+    void aSlowHandClosesOneTab()
+    {
+        QTabBar tabs;
+        tabs.setTabsClosable(true);
+        tabs.setExpanding(false);
+        for (int tab = 0; tab < 3; ++tab)
+            tabs.addTab(QStringLiteral("Psalm 1"));
+        connect(&tabs, &QTabBar::tabCloseRequested, &tabs, &QTabBar::removeTab);
+        tabs.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&tabs));
+        const DoubleClicks clicks(&tabs);
+        const QPoint place = tabs.tabButton(0, QTabBar::RightSide)->geometry().center();
+        for (const auto& [pause, left] : {std::pair(0, 2), {slowPause, 2}, {aWhile, 1}}) {
+            QTest::qWait(pause);
+            QTest::mouseClick(tabs.windowHandle(), Qt::LeftButton, {}, place);
+            QCOMPARE(tabs.count(), left);
+        }
     }
 
     /// The hand slips a little while the button is down, and the menu lies under the pointer.
@@ -150,6 +171,10 @@ private slots:
         const DoubleClicks clicks(pane);
         doubleClick(*pane);
         QVERIFY(pane->isChecked());
+        QTest::qWait(slowPause);
+        QTest::mouseClick(pane->windowHandle(), Qt::LeftButton, {}, QPoint(9, 9));
+        QVERIFY(pane->isChecked());
+        QTest::qWait(aWhile);
         doubleClick(*pane);
         QVERIFY(!pane->isChecked());
     }
@@ -180,6 +205,9 @@ private slots:
     }
 
 private:
+    static constexpr int slowPause = 450; // in milliseconds
+    static constexpr int aWhile = 650;
+
     /// As the system tells it.
     static void doubleClick(QWidget& window)
     {
