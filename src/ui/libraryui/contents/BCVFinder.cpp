@@ -6,6 +6,7 @@
 #include "libraryui/contents/NumberList.h"
 #include "locations/BookLocation.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
 #include "shell/Document.h"
 #include "shell/OpenDocument.h"
@@ -13,6 +14,7 @@
 
 #include <QLabel>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QSignalBlocker>
 #include <QTabWidget>
 #include <QVBoxLayout>
@@ -46,6 +48,7 @@ CLMBCVFinder::CLMBCVFinder(QWidget* parent, const CLMBookMap& map, const std::st
     m_books = addPage(tr("BOOK"), new NumberList(4, QListView::TopToBottom));
     m_chapters = addPage(tr("CHAPTER"), new NumberList(numberColumns, QListView::LeftToRight));
     m_verseList = addPage(tr("VERSE"), new NumberList(numberColumns, QListView::LeftToRight));
+    m_books->setReader([this](const QString& typed) { return ReadPlace(typed); });
     connect(m_books, &NumberList::chosen, this, &CLMBCVFinder::OnBookChosen);
     connect(m_chapters, &NumberList::chosen, this, &CLMBCVFinder::OnChapterChosen);
     connect(m_verseList, &NumberList::chosen, this, &CLMBCVFinder::OnVerseChosen);
@@ -131,8 +134,27 @@ void CLMBCVFinder::FillVerses()
     m_verseList->setCurrentNumber(m_selection.v);
 }
 
+/// Behind the name of a book. What the book doesn't have, such as its chapter 99, leaves the choice open.
+bool CLMBCVFinder::ReadPlace(const QString& typed)
+{
+    static const QRegularExpression place("\\pL.*\\d");
+    if (!typed.contains(place))
+        return false;
+    const BCVRange verses = lm::readTypedPlace(typed, m_map, m_selection.translation);
+    if (!verses.IsEmpty()) {
+        m_books->setCurrentNumber(verses.start.b);
+        PointAt({verses.start.b, std::max(verses.start.c, 1u), std::max(verses.start.v, 1u), m_selection.translation});
+        m_isTyped = true;
+    } else if (typed.back().isDigit()) {
+        PointAt({m_pointed.b, 1, 1, m_selection.translation});
+    }
+    return true;
+}
+
 void CLMBCVFinder::OnBookChosen(std::uint32_t book)
 {
+    if (m_isTyped && book == m_pointed.b)
+        return accept();
     m_selection = BCV(book, 1, 1, m_selection.translation);
     FillChapters();
     FillVerses();
@@ -160,6 +182,7 @@ void CLMBCVFinder::OnVerseChosen(std::uint32_t verse)
 void CLMBCVFinder::PointAt(const BCV& verse)
 {
     m_pointed = verse;
+    m_isTyped = false;
     m_caption->setText(QString::fromStdString(verse.translation + " - " + FormatBCV(m_map, verse)));
 }
 

@@ -13,7 +13,8 @@ namespace lm
 class NumberList;
 }
 
-/// Picks a verse in three clicks: book, chapter, verse. All windows that follow then go there.
+/// Picks a verse in three clicks: book, chapter, verse. Or its place is typed, as in the find box. All windows that
+/// follow then go there.
 class CLMBCVFinder : public CLMVistaDialog
 {
     Q_OBJECT
@@ -37,11 +38,13 @@ private:
     void OnChapterChosen(std::uint32_t chapter);
     void OnVerseChosen(std::uint32_t verse);
     void PointAt(const BCV& verse);
+    bool ReadPlace(const QString& typed);
     void OpenSelection() const;
 
     const CLMBookMap& m_map;
     BCV m_selection;
     BCV m_pointed;             ///< as the caption says; Go leads there
+    bool m_isTyped = false;    ///< as a whole place
     std::vector<BCV> m_verses; ///< of the book
     QLabel* m_caption;
     QTabWidget* m_pages;

@@ -79,6 +79,13 @@ void NumberList::setCurrentNumber(std::uint32_t number)
 
 void NumberList::keyboardSearch(const QString& typed)
 {
+    constexpr int longestPause = 2'000; // of one who looks for his keys, in milliseconds
+    if (!m_sinceSign.isValid() || m_sinceSign.hasExpired(longestPause))
+        m_text.clear();
+    m_text += typed;
+    m_sinceSign.start();
+    if (m_read && m_read(m_text))
+        return;
     bool isDigit = false;
     const std::uint32_t digit = typed.toUInt(&isDigit);
     if (!isDigit || !findItems(typed, Qt::MatchStartsWith).isEmpty())

@@ -3,6 +3,8 @@
 #include <QElapsedTimer>
 #include <QListWidget>
 
+#include <functional>
+
 namespace lm
 {
 
@@ -20,6 +22,8 @@ public:
     void setCurrentNumber(std::uint32_t number);
     /// "23" finds "Chapter 23".
     void keyboardSearch(const QString& typed) override;
+    /// Gets all that was typed in one go; true when it means something beyond the names in the list.
+    void setReader(std::function<bool(const QString&)> read) { m_read = std::move(read); }
 
 signals:
     void chosen(std::uint32_t number);
@@ -40,6 +44,9 @@ private:
     const int m_columns;
     QPoint m_pointer; ///< where it was when the list came up
     bool m_isPointing = false;
+    std::function<bool(const QString&)> m_read;
+    QString m_text; ///< for it
+    QElapsedTimer m_sinceSign;
     std::uint32_t m_typed = 0;
     QElapsedTimer m_sinceDigit;
 };

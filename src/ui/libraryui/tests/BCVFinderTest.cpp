@@ -90,11 +90,41 @@ private slots:
 
     void numbersAreTyped()
     {
-        for (const char* const typed : {"john 4", "13", "34"}) {
+        for (const char* const typed : {"john", "13", "34"}) {
             QTest::keyClicks(listOf(*m_finder), typed);
             QTest::keyClick(listOf(*m_finder), Qt::Key_Return);
         }
         QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(43, 13, 34, "KJV")}));
+    }
+
+    void aWholePlaceIsTyped_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<int>("book");
+        QTest::addColumn<int>("chapter");
+        QTest::addColumn<int>("verse");
+        QTest::newRow("verse") << "Isa 55:11" << 23 << 55 << 11;
+        QTest::newRow("another name") << "1 Jn 4:8" << 62 << 4 << 8;
+        QTest::newRow("chapter") << "ps 23" << 19 << 23 << 1;
+    }
+    void aWholePlaceIsTyped()
+    {
+        QFETCH(QString, typed);
+        QTest::keyClicks(listOf(*m_finder), typed);
+        QTest::keyClick(listOf(*m_finder), Qt::Key_Return);
+        QCOMPARE(m_finder->result(), int(QDialog::Accepted));
+        QFETCH(int, book);
+        QFETCH(int, chapter);
+        QFETCH(int, verse);
+        QCOMPARE(m_follower.verses, std::vector<BCV>({BCV(book, chapter, verse, "KJV")}));
+    }
+
+    void aPlaceThatIsNoneLeavesTheChoiceOpen()
+    {
+        QTest::keyClicks(listOf(*m_finder), "isa 99");
+        QTest::keyClick(listOf(*m_finder), Qt::Key_Return);
+        QVERIFY(m_finder->isVisible());
+        QCOMPARE(listOf(*m_finder)->count(), 66); // chapters
     }
 
     void booksAreCalledAsInTheBible()
