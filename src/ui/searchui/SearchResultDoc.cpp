@@ -26,6 +26,7 @@
 #include "userdata/AnnotationStore.h"
 #include "views/Links.h"
 #include "views/Menus.h"
+#include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
 #include "web/OfflineDocument.h"
 
@@ -147,8 +148,8 @@ void CLMSearchResultDoc::FollowRun(RunKey run)
     SetRun(run);
     m_page->ShowMessage(tr("Searching..."), tr("What is found shows up in the list as it comes."));
     // Keys that are pressed before the first hit is listed are meant for it, and for what it leads to.
-    const auto handOn = [] { TypedAhead::hold(false); };
-    TypedAhead::hold(true, listingTime);
+    const auto handOn = [this] { TypedAhead::release(this); };
+    TypedAhead::hold(this, listingTime);
     connect(m_list, &CLMSearchResultView::hitChosen, this, handOn, Qt::SingleShotConnection);
     connect(&m_services.runner, &SearchRunner::finished, this, handOn, Qt::SingleShotConnection);
 }
@@ -268,8 +269,17 @@ void CLMSearchResultDoc::ShowNothingFound()
     // A search that found nothing is never saved.
     if (m_isModified || m_services.store.HasSavedResult(m_run))
         return show(tr("Nothing left"), tr("All hits of this search have been deleted."));
-    show(tr("Nothing found"), adviseAfter(m_services.store.request(m_run).value_or(CLMSearchParams()),
-                                          m_services.library, m_services.books));
+    const CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
+    show(tr("Nothing found"), adviseAfter(request, m_services.library, m_services.books));
+    // The find box may still search since another day, and he wants to go there.
+    if (request.origin == SearchOrigin::Ribbon && !readPassage(request, m_services.books).IsEmpty())
+        QMetaObject::invokeMethod(
+            this,
+            [this, passage = request.GetSearchString()] {
+                if (GetActiveDocument() == this && QuickFind(passage))
+                    MainWindow::get()->documents().close(this);
+            },
+            Qt::QueuedConnection);
 }
 
 // --- The hits

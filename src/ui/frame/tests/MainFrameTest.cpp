@@ -468,6 +468,12 @@ private slots:
         QTest::keyClicks(box, "light shone");
         QTest::keyClick(box, Qt::Key_Return);
         QCOMPARE(GetActiveDocument()->GetTitle(), search);
+        // Without a Bible in front, too, unless something is found there.
+        m_frame->documents().closeAll();
+        box->lineEdit()->clear();
+        QTest::keyClicks(box, "Gen 3:2");
+        QTest::keyClick(box, Qt::Key_Return);
+        QTRY_COMPARE(titles(*m_frame), QStringList("ASV - Gen 3:2"));
     }
 
     void informationComesToThePointer()
