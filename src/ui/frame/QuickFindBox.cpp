@@ -15,6 +15,7 @@
 #include "views/BookDoc.h"
 #include "views/BookSearch.h"
 #include "views/QuickFind.h"
+#include "views/View.h"
 #include "views/online/OnlineView.h"
 
 #include <QApplication>
@@ -130,6 +131,13 @@ void QuickFindBox::find()
     if (CLMDocBase* const document = GetActiveDocument())
         document->GetMainView()->setFocus(); // also where a note beside the text had the keys last
     MainWindow::get()->readOn();
+    // What he presses next is for that place, and not for the page before.
+    const auto* const document = dynamic_cast<PageDocument*>(GetActiveDocument());
+    CLMHtmlView* const page = document ? document->GetPage() : nullptr;
+    if (auto* const text = dynamic_cast<CLMView*>(page))
+        text->Load();
+    if (page)
+        page->AfterKeys([] {});
 }
 
 CLMSearchParams QuickFindBox::makeRequest() const

@@ -5,6 +5,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QTimer>
 
 #include <xcb/xcb.h>
@@ -155,8 +156,6 @@ TypedAhead::TypedAhead(QObject* parent)
     QAccessible::installActivationObserver(this);
     qApp->installNativeEventFilter(this);
     qApp->installEventFilter(this);
-    m_hold.setSingleShot(true);
-    connect(&m_hold, &QTimer::timeout, this, &TypedAhead::handOn);
     connect(&m_hearing, &QTimer::timeout, this, [this] {
         if (--m_momentsLeft > 0)
             return;
@@ -209,8 +208,14 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         s_isByKeys = isHeard;
     if (isHeard && m_unheard && !--m_unheard)
         QMetaObject::invokeMethod(this, &TypedAhead::handOn, Qt::QueuedConnection);
+    m_isDone = m_isDone || event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked ||
+               (event->type() == QEvent::Hide && qobject_cast<QMenu*>(receiver));
     if (!receiver->isWindowType())
         return false;
+    if (event->type() == QEvent::KeyPress) {
+        m_isDone = m_isDone && static_cast<QKeyEvent*>(event)->isAutoRepeat();
+        return m_isDone;
+    }
     if (event->type() == QEvent::Show && willHaveKeys(*static_cast<QWindow*>(receiver)))
         waitFor(static_cast<QWindow*>(receiver));
     if (event->type() != QEvent::WindowUnblocked)
@@ -223,28 +228,28 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
     return false;
 }
 
-void TypedAhead::hold(bool areHeld, int longest)
+void TypedAhead::hold(const void* holder, int longest)
 {
     if (!s_keys)
         return;
-    s_keys->m_holds += areHeld;
-    if (areHeld)
-        s_keys->m_hold.start(longest);
-    else
-        s_keys->m_hold.stop();
-    s_keys->handOn();
+    const int number = ++s_keys->m_lastHold;
+    s_keys->m_holds[holder] = {number, QGuiApplication::modalWindow()};
+    QTimer::singleShot(longest, s_keys, [keys = s_keys, number] {
+        if (std::erase_if(keys->m_holds, [number](const auto& hold) { return hold.second.number == number; }))
+            keys->handOn();
+    });
 }
 
-int TypedAhead::holdFor(int longest)
+void TypedAhead::release(const void* holder)
 {
-    hold(true, longest);
-    return s_keys ? s_keys->m_holds : -1;
+    if (s_keys && s_keys->m_holds.erase(holder))
+        s_keys->handOn();
 }
 
-void TypedAhead::release(int hold)
+bool TypedAhead::areHeld() const
 {
-    if (s_keys && s_keys->m_holds == hold)
-        TypedAhead::hold(false);
+    const QWindow* const dialog = QGuiApplication::modalWindow();
+    return std::ranges::any_of(m_holds, [dialog](const auto& hold) { return !dialog || dialog == hold.second.dialog; });
 }
 
 void TypedAhead::holdForWork(bool isBreathing)
@@ -275,7 +280,7 @@ void TypedAhead::waitFor(QWindow* window)
 
 bool TypedAhead::isWindowOpening() const
 {
-    return m_hold.isActive() || isDialogOpening() || (m_opening && m_opening->isVisible());
+    return areHeld() || isDialogOpening() || (m_opening && m_opening->isVisible());
 }
 
 /// If nothing but their order keeps keys from their window. A dialog may need a click to get them.

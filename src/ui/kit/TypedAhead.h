@@ -8,6 +8,7 @@
 #include <QWindow>
 
 #include <deque>
+#include <map>
 
 struct xcb_key_press_event_t;
 
@@ -17,7 +18,8 @@ namespace lm
 /// For fast typists and slow machines: each key waits until what the one before it has opened or closed has the keys.
 /// Otherwise Qt drops what is typed while a dialog opens or closes. Clicks, and the end of a window, wait behind the
 /// keys that were typed before: those belong into the text that the reader had then. Commands wait for the letters that
-/// a screen reader still hears. And no key writes that was meant as a command.
+/// a screen reader still hears. And no key writes that was meant as a command, nor does one that is held down go on
+/// behind the dialog or menu that it has opened or closed.
 class TypedAhead : public QObject, public QAbstractNativeEventFilter, private QAccessible::ActivationObserver
 {
     Q_OBJECT
@@ -27,13 +29,10 @@ public:
     ~TypedAhead() override;
 
     /// Keys wait while several windows come and take them from each other, or for what the last one will show, until
-    /// that is over. It may never come, such as a window that the reader has put away at once: `longest` is in
-    /// milliseconds.
-    static void hold(bool areHeld, int longest = 5'000);
-    /// The same for one thing among several that may come at once: it only lets go what isn't held for a later one.
-    /// Never 0.
-    static int holdFor(int longest = 5'000);
-    static void release(int hold);
+    /// that is over, and all else that holds them. It may never come, such as a window that the reader has put away at
+    /// once: `longest` is in milliseconds. A dialog that opens meanwhile gets its keys.
+    static void hold(const void* holder, int longest = 5'000);
+    static void release(const void* holder);
     /// While long work lets the program breathe, keys wait for what comes after it. Escape, which ends it, doesn't, nor
     /// do clicks and the answers to a question.
     static void holdForWork(bool isBreathing);
@@ -49,6 +48,7 @@ protected:
 private:
     void accessibilityActiveChanged(bool isActive) override { m_hasListener = isActive; }
     void waitFor(QWindow* window);
+    bool areHeld() const;
     bool isWindowOpening() const;
     bool areWaiting() const;
     /// A command that would overtake letters.
@@ -61,9 +61,14 @@ private:
     std::uint32_t m_closed = 0;                   ///< the last window that did while keys came to it
     int m_closer = 0;                             ///< the key that closed it, until another one was pressed
     bool m_isAtWork = false;                      ///< that key
+    bool m_isDone = false; ///< a dialog has come or gone, or a menu gone, since a key was pressed
     int m_coming = 0;                             ///< keys that were sent again
-    QTimer m_hold;                                ///< runs while keys are held
-    int m_holds = 0;                              ///< how many there have been
+    struct Hold {
+        int number;
+        const QWindow* dialog; ///< that was open by then
+    };
+    std::map<const void*, Hold> m_holds; ///< by their holders
+    int m_lastHold = 0;
     bool m_isBreathing = false;                   ///< in the midst of long work
     bool m_hasListener = QAccessible::isActive(); ///< such as a screen reader
     int m_unheard = 0;                            ///< keys that may be with it

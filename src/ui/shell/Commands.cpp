@@ -33,6 +33,8 @@ QAction* Commands::action(int id)
         action->setObjectName(QString::number(id));
         // Floating windows have the same keys.
         action->setShortcutContext(Qt::ApplicationShortcut);
+        // A finger may rest on the key. Only steps are meant to go on then.
+        action->setAutoRepeat(false);
         connect(action, &QAction::triggered, this, [this, id] {
             // A menu that was open when its key was pressed would take what is typed next.
             while (auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))

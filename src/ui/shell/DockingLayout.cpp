@@ -89,7 +89,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     const bool areBeside = !floatingDocks(*this).empty();
     m_focus->hold(!isVisible() && areBeside);
     if (areBeside)
-        TypedAhead::hold(true);
+        TypedAhead::hold(this);
     if (isVisible())
         reclaimFloatingDocks(); // or the one that is shown last would be in front
     m_commands.refresh();

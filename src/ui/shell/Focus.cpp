@@ -206,10 +206,10 @@ void FocusKeeper::leaveRibbon()
         m_window.setFocus();
     // The system gives the keys to this window first, and only after the ribbon's menu has closed.
     m_isLeavingRibbon = true;
-    TypedAhead::hold(true);
+    TypedAhead::hold(&m_isLeavingRibbon);
     QTimer::singleShot(leavingTime, this, [this] {
         m_isLeavingRibbon = false;
-        TypedAhead::hold(false);
+        TypedAhead::release(&m_isLeavingRibbon);
     });
     QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
 }
@@ -221,7 +221,7 @@ void FocusKeeper::awaitClick()
     if (m_isClickAwaited || !isActiveElsewhere())
         return;
     m_isClickAwaited = true;
-    TypedAhead::hold(true); // who types at once is where he will have the keys
+    TypedAhead::hold(&m_isClickAwaited); // who types at once is where he will have the keys
     qApp->installEventFilter(this);
     // From other programs some systems lead back to this window, wherever the reader was. He goes on there, unless he
     // is somewhere in this window by then, as in the find box.
@@ -231,7 +231,7 @@ void FocusKeeper::awaitClick()
     // And not from a window that has closed, as the print preview: it leads back to where the reader opened it.
     const bool isFromDocument = m_window.documentOf(QApplication::focusWidget());
     QTimer::singleShot(clickTime, this, [this, left, isFromDocument] {
-        const auto go = qScopeGuard([] { TypedAhead::hold(false); });
+        const auto go = qScopeGuard([this] { TypedAhead::release(&m_isClickAwaited); });
         if (!std::exchange(m_isClickAwaited, false))
             return;
         qApp->removeEventFilter(this);

@@ -211,7 +211,7 @@ void MainWindow::reclaimFloatingDocks()
             if (dock && dock->isFloating() && dock->geometry() != place)
                 dock->setGeometry(place);
         m_focus->release();
-        TypedAhead::hold(false);
+        TypedAhead::release(this);
         fitDocks(*this);
     });
 }

@@ -159,7 +159,7 @@ void MainWindow::addCommands()
     });
     const auto isDocked = [this] { return dockId(m_documents.active()) != 0; };
 
-    m_commands.add(closeCommand, tr("Close"), close, QKeySequence::Close)->setAutoRepeat(false);
+    m_commands.add(closeCommand, tr("Close"), close, QKeySequence::Close);
     m_commands.add(closeDockedCommand, tr("Close"), close);
     m_commands.add(closeAllCommand, icon("close-all"), tr("Close All"),
                    {.run =

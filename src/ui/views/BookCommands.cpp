@@ -117,8 +117,9 @@ void CLMBookDoc::AddMarkCommands()
     const auto addBookmark = [this] {
         // What is typed behind its key is the name, though the page opens the dialog when it has time.
         constexpr int longestWait = 3'000; // in milliseconds
-        const int held = TypedAhead::isByKeys() ? TypedAhead::holdFor(longestWait) : 0;
-        const auto handOn = [held](const QVariant&) { TypedAhead::release(held); }; // there may be no dialog
+        if (TypedAhead::isByKeys())
+            TypedAhead::hold(m_view, longestWait);
+        const auto handOn = [this](const QVariant&) { TypedAhead::release(m_view); }; // there may be no dialog
         if (!m_view->HasClicked())
             return m_view->CallPageScript("sidebarclicked", {}, handOn);
         const std::string verse = GetBook()->GetStructure()->GetAnchor(m_view->GetClickedSection());

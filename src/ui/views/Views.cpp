@@ -63,6 +63,9 @@ void addPageCommands(Commands& commands)
     add(nextChapterCommand, icon("chapter-next"), QObject::tr("Next Chapter"), Qt::CTRL | Qt::Key_PageDown);
     add(previousSectionCommand, icon("section-previous"), QObject::tr("Previous Section"), Qt::CTRL | Qt::Key_Up);
     add(nextSectionCommand, icon("section-next"), QObject::tr("Next Section"), Qt::CTRL | Qt::Key_Down);
+    for (const int step : {backCommand, forwardCommand, previousChapterCommand, nextChapterCommand,
+                           previousSectionCommand, nextSectionCommand})
+        commands.action(step)->setAutoRepeat(true);
     add(toggleContentsCommand, icon("toc"), QObject::tr("Toggle TOC"));
     add(toggleSyncCommand, icon("sync"), QObject::tr("Toggle Sync"));
     add(syncVerseCommand, {}, QObject::tr("Sync"));

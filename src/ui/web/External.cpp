@@ -14,7 +14,6 @@
 #include <QMimeData>
 #include <QMimeDatabase>
 #include <QRegularExpression>
-#include <QTimer>
 #include <QUrl>
 
 #include <array>
@@ -198,7 +197,7 @@ void CLMExternal::AnchorChanged(const QString& anchor)
 void CLMExternal::VerseContextMenu(const QString& anchor)
 {
     m_view.VerseContextMenu(anchor.toStdString());
-    lm::TypedAhead::hold(false);
+    lm::TypedAhead::release(&m_view);
 }
 
 void CLMExternal::ReadingPlaceChanged(const QString& place)
@@ -251,8 +250,6 @@ QJsonArray CLMExternal::GetPageMarks()
 /// A word has one bookmark: asking for another changes the first.
 int CLMExternal::AddBookmark(int word)
 {
-    QTimer::singleShot(0, qApp,
-                       [] { lm::TypedAhead::hold(false); }); // by then the dialog, if one comes, waits for its keys
     const auto isHere = [word](const lm::PageMark& mark) { return mark.position >= 0 && mark.position == word; };
     m_marks = m_view.GetBookmarks();
     const auto found = std::find_if(m_marks.begin(), m_marks.end(), isHere);

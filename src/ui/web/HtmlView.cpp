@@ -70,12 +70,12 @@ private:
 QString saidPlace; ///< the last one, in whichever window
 
 /// A page opens its menu a moment after the key. What is pressed by then is for the menu.
-void awaitMenu(const QKeyEvent& key)
+void awaitMenu(const CLMExternalImpl& view, const QKeyEvent& key)
 {
     constexpr int longestWait = 1'000; // in milliseconds
     const bool isF10 = key.key() == Qt::Key_F10 && key.modifiers() == Qt::ShiftModifier;
     if (key.key() == Qt::Key_Menu || isF10)
-        lm::TypedAhead::hold(true, longestWait);
+        lm::TypedAhead::hold(&view, longestWait);
 }
 
 void offerTextToReadOn(CLMHtmlView& view)
@@ -122,7 +122,7 @@ public:
         }
         if (event->type() == QEvent::KeyPress) {
             const auto& key = *static_cast<const QKeyEvent*>(event);
-            awaitMenu(key);
+            awaitMenu(*static_cast<CLMHtmlView*>(parent()), key);
             zoom(key);
         }
         if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
@@ -447,21 +447,20 @@ void CLMHtmlView::AfterKeys(const std::function<void()>& act)
 {
     constexpr int longestWait = 4'000; // in milliseconds, when the page doesn't answer; keys are held a little longer
     constexpr int partsOfDoubleClick = 4;
-    const auto held = std::make_shared<int>(lm::TypedAhead::holdFor()); // 0 when it's done
-    const auto go = [act, life = std::weak_ptr(m_life), held] {
-        if (!*held)
+    const auto isWaiting = std::make_shared<bool>(true);
+    lm::TypedAhead::hold(isWaiting.get());
+    const auto go = [act, life = std::weak_ptr(m_life), isWaiting] {
+        if (!std::exchange(*isWaiting, false))
             return;
-        lm::TypedAhead::release(std::exchange(*held, 0)); // it may open a window that waits for them
+        lm::TypedAhead::release(isWaiting.get()); // it may open a window that waits for them
         if (!life.expired())
             act();
     };
     const auto goLater = [go](const QVariant&) { QTimer::singleShot(0, qApp, go); }; // the page waits until then
     QTimer::singleShot(longestWait, qApp, go);
-    const auto ask = [this, goLater, held] {
-        if (!*held)
-            return;
-        *held = lm::TypedAhead::holdFor();
-        askForHit(partsOfDoubleClick, goLater);
+    const auto ask = [this, goLater, isWaiting] {
+        if (*isWaiting)
+            askForHit(partsOfDoubleClick, goLater);
     };
     // A page of the web may never be there as a whole.
     m_target.starts_with("lm:") ? whenLoaded(ask) : ask();
@@ -482,9 +481,10 @@ void CLMHtmlView::whenLoaded(const std::function<void()>& act)
 {
     if (!m_isLoading)
         return act();
-    lm::TypedAhead::hold(true);
-    const auto go = [this, act] {
-        lm::TypedAhead::hold(false);
+    const auto holder = std::make_shared<char>();
+    lm::TypedAhead::hold(holder.get());
+    const auto go = [this, act, holder] {
+        lm::TypedAhead::release(holder.get());
         whenLoaded(act); // he may have gone on
     };
     connect(this, &CLMHtmlView::loadFinished, this, go,
@@ -494,7 +494,7 @@ void CLMHtmlView::whenLoaded(const std::function<void()>& act)
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)
 {
     emit contextMenuRequested(event->globalPos());
-    lm::TypedAhead::hold(false);
+    lm::TypedAhead::release(static_cast<CLMExternalImpl*>(this));
 }
 
 /// Files are for the window around the page.

@@ -84,6 +84,32 @@ private slots:
         QVERIFY(isHeld(typed, key));
     }
 
+    /// Return on a finger that rests names a bookmark, and no empty lines.
+    void aKeyHeldDownEndsWithTheDialogThatItAnswers()
+    {
+        QLineEdit note;
+        note.show();
+        QVERIFY(QTest::qWaitForWindowActive(&note));
+        const TypedAhead typed(&note);
+        const auto press = [](QWidget& window, bool isHeldDown) {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a", isHeldDown);
+            QCoreApplication::sendEvent(window.windowHandle(), &key);
+        };
+        press(note, false);
+        press(note, true);
+        QCOMPARE(note.text(), "aa");
+        QDialog dialog(&note);
+        dialog.open();
+        press(dialog, false);
+        dialog.accept();
+        press(note, true);
+        press(note, true);
+        QCOMPARE(note.text(), "aa");
+        press(note, false);
+        press(note, true);
+        QCOMPARE(note.text(), "aaaa");
+    }
+
     void aKeyWaitsForWhatTheOneBeforeItOpens()
     {
         QWidget window;
@@ -132,14 +158,14 @@ private slots:
         QWidget window;
         window.show();
         TypedAhead typed(&window);
-        TypedAhead::hold(true);
+        TypedAhead::hold(&window);
         QVERIFY(isHeld(typed));
         QCoreApplication::processEvents();
         QVERIFY(isHeld(typed));
 
         TypedAhead later(&window);
-        TypedAhead::hold(true);
-        TypedAhead::hold(false);
+        TypedAhead::hold(&window);
+        TypedAhead::release(&window);
         QVERIFY(!isHeld(later));
     }
 
@@ -147,13 +173,33 @@ private slots:
     {
         QWidget window;
         window.show();
+        const int bookmark = 0, note = 0;
+        for (const int* const last : {&note, &bookmark}) {
+            TypedAhead typed(&window);
+            TypedAhead::hold(&bookmark);
+            TypedAhead::hold(&note);
+            TypedAhead::release(last == &note ? &bookmark : &note);
+            QVERIFY(isHeld(typed));
+            TypedAhead later(&window);
+            TypedAhead::hold(last);
+            TypedAhead::release(last);
+            QVERIFY(!isHeld(later));
+        }
+    }
+
+    void aDialogGetsItsKeysWhateverElseIsAwaited()
+    {
+        QWidget window;
+        window.show();
         TypedAhead typed(&window);
-        const int bookmark = TypedAhead::holdFor(), note = TypedAhead::holdFor();
-        TypedAhead::release(bookmark);
+        TypedAhead::hold(&window);
+        QDialog dialog(&window);
+        dialog.open();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        QVERIFY(!isHeld(typed));
+        QCoreApplication::processEvents();
+        dialog.accept();
         QVERIFY(isHeld(typed));
-        TypedAhead later(&window);
-        TypedAhead::release(TypedAhead::holdFor());
-        QVERIFY(note > bookmark && !isHeld(later));
     }
 
     void whatIsTypedIsForTheWindowThatWasCalledForward()
