@@ -212,7 +212,7 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
                (event->type() == QEvent::Hide && qobject_cast<QMenu*>(receiver));
     if (!receiver->isWindowType())
         return false;
-    if (event->type() == QEvent::KeyPress) {
+    if (event->type() == QEvent::KeyPress && isReadersKey(*receiver, *event)) {
         m_isDone = m_isDone && static_cast<QKeyEvent*>(event)->isAutoRepeat();
         return m_isDone;
     }

@@ -52,11 +52,12 @@ bool isForText(const QKeyEvent& key)
     return std::ranges::any_of(others, [&](QKeySequence::StandardKey other) { return key.matches(other); });
 }
 
-/// The knock, which a keyboard may have after all, and Ctrl+K: the engine would delete the rest of the line, as
-/// terminals do. All its other keys with Ctrl leave the text as it is, or do what they do in every program.
+/// The knock, which a keyboard may have after all, Ctrl+K and Ctrl+D: the engine would delete the rest of the line, or
+/// a letter, as terminals do. All its other keys with Ctrl leave the text as it is, or do what they do in every program.
 bool isForNobody(const QKeyEvent& key)
 {
-    return key.key() == knockKey || key.matches(QKeySequence::DeleteEndOfLine);
+    return key.key() == knockKey || key.matches(QKeySequence::DeleteEndOfLine) ||
+           (key.key() != Qt::Key_Delete && key.matches(QKeySequence::Delete));
 }
 
 bool isLetter(const QKeyEvent& key)

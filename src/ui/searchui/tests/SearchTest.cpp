@@ -56,7 +56,7 @@ void press(const QString& button)
 {
     answerDialog([button](QDialog& dialog) {
         for (auto* const candidate : dialog.findChildren<QAbstractButton*>())
-            if (candidate->text().startsWith(button) || candidate->accessibleName().startsWith(button))
+            if (candidate->text().remove('&').startsWith(button) || candidate->accessibleName().startsWith(button))
                 return candidate->click();
         dialog.reject();
         QFAIL(qPrintable("no button " + button));
