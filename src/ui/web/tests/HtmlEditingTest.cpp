@@ -51,6 +51,7 @@ private slots:
     void keysBelongToTheTextThatStoodThere();
     void keysThatAScreenReaderHoldsBackAreDoneOnce();
     void lettersWithAltWriteNothing();
+    void keysOfTerminalsDeleteNothing();
     void aPageThatWasNeverSeenHasTheKeys();
     void whatCouldntBeStoredIsTriedAgain();
     void twoPagesHaveOneText();
@@ -859,6 +860,18 @@ void HtmlEditingTest::lettersWithAltWriteNothing()
     QTest::keyClick(keys, 'Q', Qt::AltModifier | Qt::ShiftModifier);
     QTest::keyClicks(keys, "two");
     QCOMPARE(html(), "<p id=\"first\">one two</p>");
+}
+
+/// They are free for commands of the reader's.
+void HtmlEditingTest::keysOfTerminalsDeleteNothing()
+{
+    QWidget* const keys = m_view->focusProxy();
+    QTest::keyClicks(keys, "one");
+    QTest::keyClick(keys, Qt::Key_Home);
+    for (const Qt::Key key : {Qt::Key_D, Qt::Key_K})
+        QTest::keyClick(keys, key, Qt::ControlModifier);
+    QTest::keyClicks(keys, "t");
+    QCOMPARE(html(), "<p id=\"first\">tone</p>");
 }
 
 void HtmlEditingTest::aPageThatWasNeverSeenHasTheKeys()
