@@ -212,10 +212,6 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
                (event->type() == QEvent::Hide && qobject_cast<QMenu*>(receiver));
     if (!receiver->isWindowType())
         return false;
-    if (event->type() == QEvent::KeyPress && isReadersKey(*receiver, *event)) {
-        m_isDone = m_isDone && static_cast<QKeyEvent*>(event)->isAutoRepeat();
-        return m_isDone;
-    }
     if (event->type() == QEvent::Show && willHaveKeys(*static_cast<QWindow*>(receiver)))
         waitFor(static_cast<QWindow*>(receiver));
     if (event->type() != QEvent::WindowUnblocked)
@@ -321,8 +317,16 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
         handOn();
         return true;
     }
+    const bool isPress = (key.response_type & ~sentByProgram) == XCB_KEY_PRESS;
+    // Held down, it goes up and down again at the same time.
+    m_isDone = m_isDone && (!isPress || (key.detail == m_last && key.time == m_lastTime));
     m_last = key.detail;
-    if ((key.response_type & ~sentByProgram) == XCB_KEY_PRESS && m_hasListener) {
+    m_lastTime = key.time;
+    if (isPress && m_isDone) {
+        handOn();
+        return true;
+    }
+    if (isPress && m_hasListener) {
         ++m_unheard;
         m_momentsLeft = hearingMoments;
         m_hearing.start(hearingMoment);

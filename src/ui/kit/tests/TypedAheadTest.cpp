@@ -84,30 +84,38 @@ private slots:
         QVERIFY(isHeld(typed, key));
     }
 
-    /// Return on a finger that rests names a bookmark, and no empty lines.
+    /// Return on a finger that rests names a bookmark, and writes no empty lines.
     void aKeyHeldDownEndsWithTheDialogThatItAnswers()
     {
-        QLineEdit note;
+        QWidget note;
         note.show();
         QVERIFY(QTest::qWaitForWindowActive(&note));
-        const TypedAhead typed(&note);
-        const auto press = [](QWidget& window, bool isHeldDown) {
-            QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a", isHeldDown);
-            QCoreApplication::sendEvent(window.windowHandle(), &key);
+        TypedAhead typed(&note);
+        xcb_key_press_event_t key{};
+        key.event = xcb_window_t(note.winId());
+        const auto isLost = [&](int time) {
+            key.time = xcb_timestamp_t(time);
+            const bool isLost = isHeld(typed, key);
+            QCoreApplication::processEvents();
+            return isLost;
         };
-        press(note, false);
-        press(note, true);
-        QCOMPARE(note.text(), "aa");
+        const auto isLostHeldDown = [&](int time) {
+            key.time = xcb_timestamp_t(time);
+            key.response_type = XCB_KEY_RELEASE;
+            static_cast<QAbstractNativeEventFilter&>(typed).nativeEventFilter("xcb_generic_event_t", &key, nullptr);
+            QCoreApplication::processEvents();
+            return isLost(time);
+        };
+        QVERIFY(!isLost(1));
+        QVERIFY(!isLostHeldDown(2));
         QDialog dialog(&note);
         dialog.open();
-        press(dialog, false);
         dialog.accept();
-        press(note, true);
-        press(note, true);
-        QCOMPARE(note.text(), "aa");
-        press(note, false);
-        press(note, true);
-        QCOMPARE(note.text(), "aaaa");
+        QCoreApplication::processEvents();
+        QVERIFY(isLostHeldDown(3));
+        QVERIFY(isLostHeldDown(4));
+        QVERIFY(!isLost(5));
+        QVERIFY(!isLostHeldDown(6));
     }
 
     void aKeyWaitsForWhatTheOneBeforeItOpens()
@@ -248,6 +256,8 @@ private:
 
     static bool isHeld(QAbstractNativeEventFilter& typed, xcb_key_press_event_t key = {})
     {
+        static xcb_timestamp_t now = 100;
+        key.time = key.time ? key.time : ++now; // at the same time as before, it would be held down
         key.response_type = XCB_KEY_PRESS;
         return typed.nativeEventFilter("xcb_generic_event_t", &key, nullptr);
     }

@@ -867,11 +867,11 @@ void HtmlEditingTest::keysOfTerminalsDeleteNothing()
 {
     QWidget* const keys = m_view->focusProxy();
     QTest::keyClicks(keys, "one");
-    QTest::keyClick(keys, Qt::Key_Home);
+    QTest::keyClick(keys, Qt::Key_Left);
     for (const Qt::Key key : {Qt::Key_D, Qt::Key_K})
         QTest::keyClick(keys, key, Qt::ControlModifier);
-    QTest::keyClicks(keys, "t");
-    QCOMPARE(html(), "<p id=\"first\">tone</p>");
+    QTest::keyClicks(keys, "c");
+    QCOMPARE(html(), "<p id=\"first\">once</p>");
 }
 
 void HtmlEditingTest::aPageThatWasNeverSeenHasTheKeys()
