@@ -54,11 +54,11 @@ bool VerseKeys::take(const QKeyEvent& key)
     case Qt::Key_PageDown:
     case Qt::Key_PageUp: {
         const int step = key.key() == Qt::Key_PageDown ? 1 : -1;
-        m_view.CallPageScript("countVersesOfPage", {step},
-                              [goBy = m_goBy, step, held = TypedAhead::holdFor()](const QVariant& count) {
-                                  goBy(step * std::max(1, count.toInt()));
-                                  TypedAhead::release(held);
-                              });
+        TypedAhead::hold(this);
+        m_view.CallPageScript("countVersesOfPage", {step}, [this, step](const QVariant& count) {
+            m_goBy(step * std::max(1, count.toInt()));
+            TypedAhead::release(this);
+        });
         return true;
     }
     default:
