@@ -142,6 +142,8 @@ public:
         , m_from(m_second.sections.size(), none)
         , m_likest(m_first.sections.size())
         , m_wasLikest(m_second.sections.size())
+        , m_counterparts(m_first.sections.size())
+        , m_formerCounterparts(m_second.sections.size())
     {
         for (const Section& section : m_first.sections)
             for (int i = 0; i < bytes; ++i)
@@ -198,6 +200,10 @@ private:
                 if (const int same = countSame(first[i], second[j]); same >= clearly) {
                     m_likest[i] = std::max(m_likest[i], same);
                     m_wasLikest[j] = std::max(m_wasLikest[j], same);
+                    if (areTogether(int(i), int(j))) {
+                        m_counterparts[i] = std::max(m_counterparts[i], {same, int(j)});
+                        m_formerCounterparts[j] = std::max(m_formerCounterparts[j], {same, int(i)});
+                    }
                 }
             }
     }
@@ -247,6 +253,8 @@ private:
         const bool isElsewhere = same + hardly <= std::max(m_likest[first], m_wasLikest[second]);
         if (!a.isVerse && isElsewhere && (same < clearly || !areTogether(first, second)))
             return 0;
+        if (!a.isVerse && (hasCounterpart(first, same) || hadCounterpart(second, same)))
+            return 0;
         if (!m_isByPlace && !isSameForm(first, second))
             return 0;
         if (!isSubject && !a.isVerse && (isOnlyPart(a, m_second, second) || isOnlyPart(b, m_first, first)))
@@ -268,6 +276,23 @@ private:
                          (!a.isNumbered || same > 0 || m_first.parents[first] != m_first.root())))
             return isSubject ? weight + 3 : weight - (a.isHeading != b.isHeading); // rather what stands below one
         return areOfOneBook(first, second);
+    }
+
+    bool areCounterparts(int first, int second) const
+    {
+        return m_counterparts[first].first > 0 && m_counterparts[first].second == second &&
+               m_formerCounterparts[second].second == first;
+    }
+    /// Whether a part of the same heading is its text more surely than one with so many of its words, and nobody else's.
+    bool hasCounterpart(int first, int same) const
+    {
+        const auto [most, there] = m_counterparts[first];
+        return same + byChance <= most && m_formerCounterparts[there].second == first;
+    }
+    bool hadCounterpart(int second, int same) const
+    {
+        const auto [most, there] = m_formerCounterparts[second];
+        return same + byChance <= most && m_counterparts[there].second == second;
     }
 
     /// Whether one part of the heading alone has the words of the section.
@@ -551,7 +576,7 @@ private:
         for (const int a : first)
             for (const int b : second)
                 if (const int same = countSame(m_first.sections[a], m_second.sections[b]);
-                    same >= surely && !isAnybodys(a, b) && isSameForm(a, b) &&
+                    (same >= surely || areCounterparts(a, b)) && !isAnybodys(a, b) && isSameForm(a, b) &&
                     !isOnlyPart(m_first.sections[a], m_second, b) && !isOnlyPart(m_second.sections[b], m_first, a))
                     alike.emplace_back(-same, a, b);
         std::ranges::sort(alike);
@@ -703,6 +728,8 @@ private:
     // For each section, how many bytes are the same in the one that is most alike; 0 when none surely is.
     std::vector<int> m_likest;
     std::vector<int> m_wasLikest;
+    std::vector<std::pair<int, int>> m_counterparts; ///< the same among the parts of the same heading, and which it is
+    std::vector<std::pair<int, int>> m_formerCounterparts;
     bool m_isByPlace = false;
     bool m_areTextsKept = false;
     /// Enough parts beside it: then one without its words is another text in its place. Else all were written anew.

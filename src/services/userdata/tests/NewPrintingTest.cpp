@@ -1061,30 +1061,34 @@ private slots:
     void notesStayWithTheirEvangelist_data()
     {
         QTest::addColumn<bool>("isPassage"); // else both stories have the same two titles
-        QTest::newRow("passages") << true;
-        QTest::newRow("versions") << false;
+        QTest::addColumn<bool>("hasNewTitles");
+        QTest::newRow("passages") << true << false;
+        QTest::newRow("versions") << false << false;
+        QTest::newRow("now without passages") << true << true; // and in the old spelling
     }
     void notesStayWithTheirEvangelist()
     {
         QFETCH(bool, isPassage);
+        QFETCH(bool, hasNewTitles);
         std::deque<std::string> texts;
-        const auto print = [&texts, isPassage](bool isNew) {
+        const auto print = [&](bool isNew) {
             Text book{{0}};
             for (const char* const story : {"The Sower", "The Gadarene"}) {
                 book.push_back({0, "", story, 1});
                 const bool isSower = story[4] == 'S';
-                const std::pair<char, const char*> mark{'m', !isPassage ? "In Mark"
+                const bool isNamed = isPassage && !(isNew && hasNewTitles);
+                const std::pair<char, const char*> mark{'m', !isNamed   ? "In Mark"
                                                              : isSower  ? "Mark 4:1-20"
                                                                         : "Mark 5:1-20"};
-                const std::pair<char, const char*> luke{'l', !isPassage ? "In Luke"
+                const std::pair<char, const char*> luke{'l', !isNamed   ? "In Luke"
                                                              : isSower  ? "Luke 8:4-15"
                                                                         : "Luke 8:26-39"};
                 for (const auto& [own, title] : {isNew ? luke : mark, isNew ? mark : luke}) {
                     std::string& text = texts.emplace_back();
                     for (int word = 0; word < 40; ++word)
-                        text += (word % 39 == 0           ? own
-                                 : isNew && word % 6 == 3 ? 'n'
-                                                          : story[4]) +
+                        text += (word % (hasNewTitles ? 6 : 39) == 0       ? own
+                                 : isNew && !hasNewTitles && word % 6 == 3 ? 'n'
+                                                                           : story[4]) +
                                 std::to_string(word) + ' ';
                     book.push_back({0, text.c_str(), title, 2});
                 }
