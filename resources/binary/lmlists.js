@@ -42,10 +42,7 @@ function goOnAt(places) {
     document.getSelection().setBaseAndExtent(...places);
 }
 
-/**
- * The change moves elements and words, and puts in new ones. Apart from that it leaves them as they are. It may answer what is
- * marked then.
- */
+/** The change moves elements and words and puts in new ones, no more than that. It may answer what is marked then. */
 function doStep(change) {
     const selection = document.getSelection();
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
@@ -265,6 +262,7 @@ function changeLists(name) {
         for (const { holder, lines } of texts) {
             lines.forEach((line, i) => {
                 const { elements: [element], lists, isMarked } = line;
+                line.formerLists = lists;
                 const list = lists.at(-1);
                 if (!isMarked || (kind ? list?.nodeName === kind && !isEnd : !list))
                     return;
@@ -274,10 +272,12 @@ function changeLists(name) {
                 } else if (name === "outdent") {
                     line.lists = lists.slice(0, Math.max(1, lists.length - 1));
                 } else {
-                    const around = kind ? lists.slice(0, -1) : lists;
+                    const { formerLists, lists: newLists } = lines[i - 1] ?? {};
+                    const follow = (each, depth) => formerLists?.[depth] === each && newLists[depth] || each;
+                    const around = kind ? lists.slice(0, -1).map(follow) : lists;
                     line.joined = findList(lines, i, around, kind ?? list.nodeName, !kind);
                     line.lists = [...around, line.joined];
-                    if (!list)
+                    if (kind) // its own sign goes, too
                         line.elements = [remakeLine(element, "li")];
                 }
             });

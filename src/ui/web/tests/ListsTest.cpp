@@ -55,6 +55,8 @@ void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
     add("there and back", "<p>a</p><p>[b</p><p>c]</p>", {"1.", "1."}, "<p>a</p><p>b</p><p>c</p>");
     add("two kinds", "<ul><li>a</li><li>[b</li></ul><ol><li>c]</li></ol>", bullet,
         "<ul><li>a</li><li>b</li><li>c</li></ul>");
+    add("two levels", "<ul><li style=\"list-style-type: disc;\">[a</li><ul><li>b</li></ul><li>c]</li></ul>", number,
+        "<ol><li>a</li><ol><li>b</li></ol><li>c</li></ol>");
     add("one of them", "<ol><li>a</li><li>[b]</li><li>c</li></ol>", bullet,
         "<ol><li>a</li></ol><ul><li>b</li></ul><ol start=\"2\"><li>c</li></ol>");
     add("between two parts", "<ol><li>a</li></ol><p>[b]</p><ol start=\"2\"><li>c</li></ol>", number,
@@ -121,7 +123,8 @@ void ListsTest::eachStepIsUndoneByItself()
                     return `${name}: ${editedText.innerHTML} instead of ${state}`;
             }
         return "";
-    })())").toString();
+    })())")
+                              .toString();
     QCOMPARE(fault, "");
 }
 
