@@ -2,6 +2,7 @@
 
 #include "app/Notices.h"
 #include "base/DatabasePlace.h"
+#include "base/Drive.h"
 #include "books/BookCache.h"
 #include "books/BookSelection.h"
 #include "books/DefaultBooks.h"
@@ -288,6 +289,7 @@ bool isLibraryAway(const CLMAppPaths& paths)
 bool waitForLibrary(const CLMAppPaths& paths)
 {
     while (isLibraryAway(paths)) {
+        removeMadeFolders();
         TaskDialog question(nullptr);
         question.SetMainInstruction(QObject::tr("Your library isn't where it was"));
         question.setContent(QObject::tr("%1 isn't there. If it lies on a drive of its own, connect that first.")
@@ -300,7 +302,12 @@ bool waitForLibrary(const CLMAppPaths& paths)
                                 idCancel, false);
         question.addCommandLink(QObject::tr("Begin a new library"),
                                 QObject::tr("The old one won't come back, or you don't need it."), idYes, false);
-        if (const int choice = question.exec(); choice != idRetry)
+        const int choice = question.exec();
+        if (choice == idYes) {
+            makeFolder(paths.GetBaseFolder());
+            CLMAppPaths(); // makes the others
+        }
+        if (choice != idRetry)
             return choice == idYes;
     }
     return true;

@@ -4,16 +4,20 @@
 #include <QDir>
 #include <QFile>
 
+#include <filesystem>
 #include <map>
 #include <mutex>
+#include <vector>
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace
 {
 
 std::mutex guard;
 std::map<QString, QString> drives; ///< the folders, and where their drives are mounted
+std::vector<std::filesystem::path> made;
 
 /// Empty when there is no such folder.
 QString findDrive(const QString& folder)
@@ -52,6 +56,28 @@ bool lm::isDriveAway(const QString& path)
         const auto& [folder, drive] = known;
         return (path + u'/').startsWith(folder + u'/') && findDrive(folder).size() < drive.size();
     });
+}
+
+std::error_code lm::makeFolder(const QString& folder)
+{
+    namespace fs = std::filesystem;
+    const fs::path path = QFile::encodeName(folder).toStdString();
+    std::error_code error;
+    std::vector<fs::path> missing;
+    for (fs::path part = path; !part.empty() && !fs::exists(part, error); part = part.parent_path())
+        missing.push_back(part);
+    fs::create_directories(path, error);
+    const std::lock_guard lock(guard);
+    if (!error)
+        made.insert(made.end(), missing.rbegin(), missing.rend());
+    return error;
+}
+
+void lm::removeMadeFolders()
+{
+    const std::lock_guard lock(guard);
+    for (; !made.empty(); made.pop_back())
+        rmdir(made.back().c_str());
 }
 
 QString lm::explainDriveAway(const QString& path)

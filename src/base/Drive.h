@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <system_error>
+
 namespace lm
 {
 
@@ -12,6 +14,11 @@ void followDrive(const QString& folder);
 
 /// Whether the path lies in such a folder whose drive isn't there now.
 bool isDriveAway(const QString& path);
+
+/// Makes a folder, with those in which it lies.
+std::error_code makeFolder(const QString& folder);
+/// Removes those that were made so and are empty: some drives can't be connected where something lies.
+void removeMadeFolders();
 
 /// What to do about it, as a sentence for the user.
 QString explainDriveAway(const QString& path);

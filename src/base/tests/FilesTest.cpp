@@ -91,6 +91,17 @@ private slots:
         QCOMPARE(lm::readFile(file), QByteArray("after"));
     }
 
+    void emptyFoldersThatWereMadeAreRemoved()
+    {
+        const QTemporaryDir place;
+        QVERIFY(!lm::makeFolder(place.filePath(QStringLiteral("shared/books"))));
+        QVERIFY(!lm::makeFolder(place.filePath(QStringLiteral("data/log"))));
+        lm::writeFile(place.filePath(QStringLiteral("data/notes")), "x");
+        lm::removeMadeFolders();
+        QCOMPARE(QDir(place.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList("data"));
+        QVERIFY(QFile::exists(place.filePath(QStringLiteral("data/notes"))));
+    }
+
     void aFullDiskIsNamed()
     {
         QTemporaryDir folder;

@@ -9,8 +9,6 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include <filesystem>
-
 #include <unistd.h>
 
 namespace
@@ -43,14 +41,12 @@ QString ownFolder(const char* variable, const char* name)
 /// What keeps a folder, made if missing, from being written to.
 std::error_code prepare(const QString& folder)
 {
-    const std::filesystem::path path = QFile::encodeName(folder).toStdString();
-    std::error_code error;
     if (lm::isDriveAway(folder))
         return std::make_error_code(std::errc::no_such_file_or_directory);
-    std::filesystem::create_directories(path, error);
+    std::error_code error = lm::makeFolder(folder);
     if (error == std::errc::file_exists) // a link to a disk that isn't there
         error = std::make_error_code(std::errc::no_such_file_or_directory);
-    if (!error && access(path.c_str(), W_OK | X_OK) != 0)
+    if (!error && access(QFile::encodeName(folder), W_OK | X_OK) != 0)
         error.assign(errno, std::generic_category());
     return error;
 }
