@@ -178,14 +178,15 @@ function GetLastSelectionAnchor() {
 
 let isAtLink = false; // the Tab key scrolls the page, too, to the link that it has come to
 
-function moveMarker(index) {
+/** Chosen by the reader; else it is only where his scrolling has led. */
+function moveMarker(index, isChosen = false) {
     last = opened = index;
     positionMarker(index);
     if (!isAtLink)
         leaveLink(anchors[index]);
     if (!readingPlace)
         noteReadingPlace(); // else the next start would show that verse on top
-    external.AnchorChanged(getAnchorName(index));
+    external.AnchorChanged(getAnchorName(index), isChosen);
 }
 
 function getMarkerTop() {
@@ -258,7 +259,7 @@ function onmouseclick(event) {
     const verse = chosen ? -1 : GetAnchorNumberAtPoint(event.clientX, event.clientY);
     const place = chosen ?? document.caretRangeFromPoint(event.clientX, event.clientY);
     if (verse >= 0)
-        moveMarker(verse);
+        moveMarker(verse, true);
     else if (place && bookView.contains(place.startContainer))
         external.VerseClicked(getAnchorName(findVerseOf(place)));
 }
@@ -278,7 +279,7 @@ function onversecontextmenu(event) {
         return;
     event.preventDefault();
     if (numbered >= 0 && numbered !== last)
-        moveMarker(numbered);
+        moveMarker(numbered, true);
     external.VerseContextMenu(getAnchorName(verse));
 }
 

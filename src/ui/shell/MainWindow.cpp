@@ -20,6 +20,7 @@
 #include <QLayout>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QTabBar>
 #include <QTimer>
 #include <QWindow>
 
@@ -46,6 +47,15 @@ constexpr int dockReach = 80;
 /// From one floating document to the next, and how often before the first place is taken again.
 constexpr int floatingStep = 32;
 constexpr int mostSteps = 8;
+
+/// Where one types to find something; null where a pane is only read.
+QWidget* findChoice(const QDockWidget& pane)
+{
+    QWidget* const first = pane.widget() ? focusOf(pane.widget()) : nullptr;
+    const bool isToChoose =
+        qobject_cast<QAbstractItemView*>(first) || qobject_cast<QLineEdit*>(first) || qobject_cast<QComboBox*>(first);
+    return isToChoose ? first : nullptr;
+}
 
 /// A key that nobody has answered may be that of a command that can't be chosen now.
 void explainKey(QMainWindow& window, const QKeyEvent& key)
@@ -126,6 +136,18 @@ bool MainWindow::event(QEvent* event)
             if (active && !m_focus->isReaderBeside())
                 m_documents.activate(active);
         });
+    // Qt makes one wherever panes lie behind each other. Who clicks there looks for something, also while he writes.
+    if (event->type() == QEvent::ChildPolished)
+        if (auto* const tabs = qobject_cast<QTabBar*>(static_cast<QChildEvent*>(event)->child()))
+            connect(
+                tabs, &QTabBar::tabBarClicked, this,
+                [this, tabs](int tab) {
+                    for (const auto& [id, pane] : m_panes)
+                        if (QWidget* const choice =
+                                pane->windowTitle() == tabs->tabText(tab) ? findChoice(*pane) : nullptr)
+                            giveKeys(*choice);
+                },
+                Qt::QueuedConnection);
     if (event->type() == QEvent::KeyPress) {
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
@@ -245,14 +267,11 @@ void MainWindow::addPane(ToolPane pane)
                                 showPane(id, isWanted);
                                 // By keys, to look for something there. Where there is nothing to choose from, he
                                 // reads on.
-                                QWidget* const first = isWanted ? focusOf(dock->widget()) : nullptr;
-                                const bool isToChoose = qobject_cast<QAbstractItemView*>(first) ||
-                                                        qobject_cast<QLineEdit*>(first) ||
-                                                        qobject_cast<QComboBox*>(first);
-                                if (isToChoose && menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
-                                    m_focus->goOnIn(first); // the ribbon leads there when it is done
-                                else if (isToChoose && TypedAhead::isByKeys())
-                                    giveKeys(*first);
+                                QWidget* const choice = isWanted ? findChoice(*dock) : nullptr;
+                                if (choice && menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
+                                    m_focus->goOnIn(choice); // the ribbon leads there when it is done
+                                else if (choice && TypedAhead::isByKeys())
+                                    giveKeys(*choice);
                                 say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
                             },
                         .isChecked = [dock] { return isInSight(*dock); }});

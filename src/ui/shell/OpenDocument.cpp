@@ -146,16 +146,17 @@ lm::BookId homeOf(const CLMBookLocation& place)
 }
 
 /// The window that shows the place best: in sight rather than behind, the one in front rather than others, the book
-/// that the place belongs to rather than others, a book rather than several side by side, in which nobody can write,
-/// the Bible that he reads rather than another. What is only about a verse is enough for whoever reads in it.
+/// that the place names rather than others, a book rather than several side by side, in which nobody can write, the
+/// Bible that he reads rather than another. What is only about a verse is enough for whoever reads in it.
 CLMDocBase* findWindowAt(const CLMBookLocation& place, const CLMDocBase* except)
 {
     const CLMDocBase* const active = GetActiveDocument();
     const lm::BookId home = homeOf(place);
     const LMLibrary::BookPtr read = FindReadersBible();
     const auto rank = [&](const CLMDocBase* document) {
-        return std::tuple(lm::isInSight(*document->GetMainView()), document == active, document->GetBookId() == home,
-                          document->GetDocumentKind() == dtBook, read && document->GetBookId() == read->BOOKID);
+        return std::tuple(lm::isInSight(*document->GetMainView()), document == active,
+                          document->GetBookId() == place.GetBookId(), document->GetDocumentKind() == dtBook,
+                          read && document->GetBookId() == read->BOOKID, document->GetBookId() == home);
     };
     CLMDocBase* best = nullptr;
     for (CLMDocBase* const document : MainWindow::get()->documents().all())
@@ -170,6 +171,22 @@ bool lead(CLMDocBase* document, const std::shared_ptr<CLMBookLocation>& place)
     if (document)
         document->OnSync(place, true);
     return document && document->IsAt(*place);
+}
+
+/// In which he reads the Bible: in sight rather than behind, and where he was last.
+CLMDocBase* findBibleWindow()
+{
+    const LMLibrary::BookPtr read = FindReadersBible();
+    const auto rank = [&](const CLMDocBase* document) {
+        return std::pair(lm::isInSight(*document->GetMainView()), read && document->GetBookId() == read->BOOKID);
+    };
+    const MainWindow* const window = MainWindow::get();
+    CLMDocBase* best = nullptr;
+    for (CLMDocBase* const document : window ? window->documents().all() : std::vector<CLMDocBase*>())
+        if (const LMLibrary::BookPtr book = findShown(document);
+            book && book->CATEGORY == ebcBibles && (!best || rank(document) > rank(best)))
+            best = document;
+    return best;
 }
 
 /// Who has the place: its home, or another Bible for a passage that this one lacks, or the lexicon for a Greek word.
@@ -453,7 +470,9 @@ bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source
 bool GoToReference(const CLMBookReference& place)
 {
     const auto location = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(place));
-    lead(GetActiveDocument(), location);
+    // From elsewhere he means the Bible that he reads, also when he has begun a note in it.
+    if (!lead(GetActiveDocument(), location) && place.GetKind() == CLMBookReference::Kind::Verses)
+        lead(findBibleWindow(), location);
     if (!GoToPlace(location))
         return false;
     // He reads on there, and Back leads on from there, also when it is a window beside the one in front.

@@ -78,6 +78,7 @@ private:
     void AddNoteCommands();
     std::int32_t FindNotedSection() const;
     void FollowNotes();
+    void FollowText();
     void ShowNotes(bool isShown);
     void WriteNote();
     void WriteNoteAbout(std::int32_t section);

@@ -47,6 +47,8 @@ public:
     /// Whether he has done nothing there since he came back from another window, and may not know where he is. Asked
     /// again, he does.
     bool IsJustBack() { return std::exchange(m_stepLeft, {}) == m_editing->GetStep(); }
+    /// The same for who has clicked something that led here, and may have meant the text.
+    void TakeReader() { m_stepLeft = m_editing->GetStep(); }
 
     /// Stores what has changed. The editor does it by itself whenever the reader leaves the text, or another one takes
     /// its place. False when that failed.

@@ -15,11 +15,7 @@ using namespace lm;
 
 void CLMBookDoc::AddNoteCommands()
 {
-    const auto write = [this] {
-        if (GetPage() == m_view && m_view->HasClicked())
-            return WriteNoteAbout(m_view->GetClickedSection());
-        WriteNote();
-    };
+    const auto write = [this] { GetPage() == m_view ? WriteNoteAbout(m_view->GetClickedSection()) : WriteNote(); };
     // Behind quick arrows and clicks it means the verse to which they lead.
     const auto writeNote = [this, write] { GetPage() == m_view ? m_view->AfterKeys(write) : write(); };
     AddCommand(addNoteCommand, {writeNote});
@@ -31,7 +27,11 @@ void CLMBookDoc::AddNoteCommands()
                                             writeNote();
                                     },
                                 .isChecked = [this] { return m_window->AreNotesInSight(); }});
-    connect(m_view, &CLMView::noteWanted, this, &CLMBookDoc::WriteNoteAbout);
+    connect(m_view, &CLMView::noteWanted, this, [this](std::int32_t section) {
+        WriteNoteAbout(section);
+        if (m_window->notes())
+            m_window->notes()->GetEditor()->TakeReader();
+    });
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
     connect(m_window, &BookWindow::notesLeft, this, [this] { ShowNotes(false); });
     // Each new window begins as the last one was.
@@ -51,24 +51,28 @@ std::int32_t CLMBookDoc::FindNotedSection() const
     return hasOwn ? section : verse;
 }
 
+/// The notes are about the verse that the text names.
+void CLMBookDoc::FollowText()
+{
+    const std::int32_t section = FindNotedSection();
+    const QString verse = GetVerseName(section);
+    m_window->notes()->SetLocation(std::make_shared<CLMBookLocation>(*GetBookId(), section),
+                                   verse.isEmpty() ? GetBook()->GetStructure()->GetTitle(section) : verse);
+}
+
 void CLMBookDoc::FollowNotes()
 {
     CLMHtmlEditorPane* const notes = m_window->notes();
     for (const auto& [id, command] : notes->GetEditor()->GetCommands())
         AddCommand(id, command);
-    const auto follow = [this, notes] {
-        const std::int32_t section = FindNotedSection();
-        const QString verse = GetVerseName(section);
-        notes->SetLocation(std::make_shared<CLMBookLocation>(*GetBookId(), section),
-                           verse.isEmpty() ? GetBook()->GetStructure()->GetTitle(section) : verse);
-    };
+    const auto follow = [this] { FollowText(); };
     connect(m_window->contents(), &CLMUserBookTOCView::contentsChanged, notes, [this, notes, follow] {
         if (notes->GetLocation() && notes->GetLocation()->GetSection() == m_view->GetSection())
             follow(); // it may be called otherwise now
     });
-    // Who looks something up while he writes goes on with the same note, in other windows, too.
+    // Who only looks round in the text, or in other windows, goes on with the note that he has begun.
     connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow] {
-        if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || m_window->IsNoteBegun()))
+        if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || notes->IsBegun()))
             follow();
     });
     // Where he has scrolled on while he wrote, the note that he has begun stays until he goes to another verse.
@@ -125,10 +129,10 @@ void CLMBookDoc::BeginClickedNote()
 /// The pane may still have the note that he has begun, on a verse that is out of sight.
 void CLMBookDoc::WriteNoteAbout(std::int32_t section)
 {
-    const CLMHtmlEditorPane* const notes = m_window->notes();
-    const bool isThere = !notes || !notes->GetLocation() || notes->GetLocation()->GetSection() == section;
-    if (!isThere || section != m_view->GetSection())
-        m_view->GoToSection(section);
+    if (section != m_view->GetSection())
+        GoToSection(section);
+    else if (m_window->notes())
+        FollowText();
     WriteNote();
 }
 
@@ -143,6 +147,8 @@ void CLMBookDoc::WriteNote()
     m_window->MakeNotes();
     // He may have pressed it in a pane, and the book be in another window.
     giveKeys(isWriting || !m_window->notes() ? static_cast<QWidget&>(*m_view) : *m_window->notes());
+    if (isWriting)
+        m_window->notes()->GetEditor()->GetEditing().ReadOn();
 }
 
 void CLMBookDoc::Refresh()

@@ -251,7 +251,7 @@ void CLMView::ScrollToWord()
         if (!verse.isValid()) // the page has ended
             return;
         if (!verse.toString().isEmpty())
-            AnchorChanged(verse.toString().toStdString());
+            AnchorChanged(verse.toString().toStdString(), true);
         emit readerMoved();
     });
 }
@@ -407,13 +407,13 @@ QString CLMView::GetLanguage() const
     return m_book ? QString::fromStdString(m_book->GetLanguage()) : QString();
 }
 
-void CLMView::AnchorChanged(const std::string& anchor)
+void CLMView::AnchorChanged(const std::string& anchor, bool isChosen)
 {
     const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);
     if (!key || IsLeavingVerse())
         return;
     m_way.Correct(*key);
-    const QScopedValueRollback scrolling(m_isScrolling, true);
+    const QScopedValueRollback scrolling(m_isScrolling, !isChosen);
     SetSection(*key);
 }
 

@@ -79,7 +79,7 @@ public:
     /// Grows with each place that he goes on to from here.
     std::size_t GetStep() const { return m_way.GetPosition(); }
 
-    void AnchorChanged(const std::string& anchor) override;
+    void AnchorChanged(const std::string& anchor, bool isChosen) override;
     void VerseClicked(const std::string& anchor) override;
     void ReadingPlaceChanged(const std::string& place) override;
     std::string GetReadingPlace() override { return m_readingPlace; }

@@ -189,9 +189,9 @@ void CLMExternal::GoPrevPage()
     m_view.GoPrevPage();
 }
 
-void CLMExternal::AnchorChanged(const QString& anchor)
+void CLMExternal::AnchorChanged(const QString& anchor, bool isChosen)
 {
-    m_view.AnchorChanged(anchor.toStdString());
+    m_view.AnchorChanged(anchor.toStdString(), isChosen);
 }
 
 void CLMExternal::VerseContextMenu(const QString& anchor)

@@ -77,8 +77,9 @@ public:
 
     virtual void GoNextPage() {}
     virtual void GoPrevPage() {}
-    /// The reader moved to another section of the page. Anchors go by their names in the book.
-    virtual void AnchorChanged(const std::string& /*anchor*/) {}
+    /// The reader is at another section of the page, which he has chosen there, or come to by scrolling. Anchors go by
+    /// their names in the book.
+    virtual void AnchorChanged(const std::string& /*anchor*/, bool /*isChosen*/) {}
     /// Somewhere in its text, which leaves the reader at his verse. Empty before the first one.
     virtual void VerseClicked(const std::string& /*anchor*/) {}
     virtual void VerseContextMenu(const std::string& /*anchor*/) {}
@@ -145,7 +146,7 @@ public:
     // What the reader does
     Q_INVOKABLE void GoNextPage();
     Q_INVOKABLE void GoPrevPage();
-    Q_INVOKABLE void AnchorChanged(const QString& anchor);
+    Q_INVOKABLE void AnchorChanged(const QString& anchor, bool isChosen);
     Q_INVOKABLE void VerseClicked(const QString& anchor) { m_view.VerseClicked(anchor.toStdString()); }
     Q_INVOKABLE void VerseContextMenu(const QString& anchor);
     Q_INVOKABLE void ReadingPlaceChanged(const QString& place);

@@ -67,8 +67,9 @@ public:
     bool IsModified() const { return m_shown->IsModified(); }
     /// Puts it into its place. False when that failed.
     bool Store() { return m_shown->Store(); }
-    /// Whether the reader has written anything since the text is shown here.
+    /// Whether the reader has written anything since the text is shown here, and hasn't read on since.
     bool IsBegun() const { return m_isBegun; }
+    void ReadOn() { m_isBegun = false; }
     /// Grows with each key and command of his, also with those that only lead elsewhere in the text.
     quint64 GetStep() const { return m_typed; }
     /// Why it couldn't be stored last.

@@ -2,6 +2,7 @@
 
 #include "books/BookCache.h"
 #include "core/GlobalObjects.h"
+#include "kit/TypedAhead.h"
 #include "libraryui/contents/TOCTree.h"
 
 #include <QApplication>
@@ -98,7 +99,11 @@ QWidget* CLMTopicTree::makeLetters()
         button->setCheckable(true);
         button->setChecked(i == 0);
         button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-        connect(button, &QToolButton::clicked, this, [this, letter] { ShowLetter(letter); });
+        connect(button, &QToolButton::clicked, this, [this, letter] {
+            ShowLetter(letter);
+            if (!lm::TypedAhead::isByKeys()) // he types on
+                tree()->setFocus();
+        });
         m_buttons->addButton(button, letter.unicode());
         bar->add(button);
     }

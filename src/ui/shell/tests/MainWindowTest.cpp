@@ -711,6 +711,26 @@ private slots:
         }
     }
 
+    void whoClicksTheTabOfAPaneTypesInItsList()
+    {
+        Program program;
+        QLineEdit* const lists[] = {new QLineEdit, new QLineEdit};
+        for (const int id : {0, 1})
+            program.addPane({.id = id, .title = QString::number(id), .create = [=] { return lists[id]; }});
+        for (const int id : {0, 1})
+            program.showPane(id);
+        program.tabifyDockWidget(program.pane(0), program.pane(1));
+        QWidget* const page = program.open()->page();
+        const auto all = program.findChildren<QTabBar*>(Qt::FindDirectChildrenOnly);
+        QCOMPARE(all.size(), 1);
+        for (const int tab : {0, 1, 1}) {
+            lm::giveKeys(*page);
+            QTRY_COMPARE(QApplication::focusWidget(), page);
+            QTest::mouseClick(all[0], Qt::LeftButton, {}, all[0]->tabRect(tab).center());
+            QTRY_COMPARE(QApplication::focusWidget(), lists[all[0]->tabText(tab).toInt()]);
+        }
+    }
+
     void aClickOnItsTitleGivesAWindowTheKeys()
     {
         Program program;

@@ -4,6 +4,7 @@
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
@@ -22,6 +23,8 @@
 #include <QTest>
 #include <QTreeWidget>
 #include <QWebEngineSettings>
+
+using Act = std::function<void(CLMBookDoc&)>;
 
 /// Notes beside the text, as the reader writes them.
 class NotesTest : public DeskTest
@@ -117,25 +120,77 @@ private slots:
         QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:17");
         m_program->commands().run(lm::addNoteCommand);
         QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:16");
-        // He goes on with it also when it is out of sight by then.
-        const std::shared_ptr<CLMBookLocation> place = bible->GetLocation();
-        write(*bible, " first");
-        askPage(*bible,
-                "{ window.scrollTo(0, document.body.scrollHeight); moveMarker(findVerse(anchors.length - 1, -1)); }");
-        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:36");
-        m_program->commands().run(lm::addNoteCommand);
-        write(*bible, " and last");
-        QTRY_VERIFY_WITH_TIMEOUT(stored(*place).contains("Loved first and last"), patience);
-        // Unless he has clicked elsewhere.
-        askPage(*bible, "moveMarker(findVerse(anchors.length - 1, -1))");
-        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:36");
-        m_program->commands().run(lm::addNoteCommand);
-        askPage(*bible, "external.VerseClicked(getAnchorName(last))");
-        m_program->commands().run(lm::addNoteCommand);
-        QTRY_COMPARE(paneOf(*bible)->GetLocation()->GetSection(), bible->GetLocation()->GetSection());
-        write(*bible, "Wrath");
-        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Wrath"), patience);
-        QVERIFY(!stored(*place).contains("Wrath"));
+        // From now on the pane shows the notes of what he reads.
+        askPage(*bible, "moveMarker(last + 1)");
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:17");
+        QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), bible->GetLocation()->GetSection());
+    }
+
+    /// In the midst of a sentence he clicks into the text, does that, clicks into the pane again, and writes on.
+    void hisLettersStayTogetherUntilHeNamesAnotherVerse_data()
+    {
+        QTest::addColumn<Act>("act");
+        QTest::addColumn<bool>("isNamed");
+        const auto in = [](const char* script) -> Act {
+            return [script](CLMBookDoc& bible) { askPage(bible, script); };
+        };
+        const auto press = [](int key) -> Act {
+            return [key](auto&) {
+                for (int i = 0; i < 3; ++i)
+                    QTest::keyClick(QApplication::focusWidget(), Qt::Key(key));
+            };
+        };
+        const auto run = [this](int command) -> Act {
+            return [=, this](auto&) { m_program->commands().run(command); };
+        };
+        const Act wheel = in("{ LoadTime = 0; ScrollNextAnchor({ wheelDelta: -120, preventDefault() {} }); }");
+        const Act words = in("external.VerseClicked(getAnchorName(last + 2))");
+        QTest::newRow("wheel") << wheel << false;
+        QTest::newRow("scroll bar") << in("window.scrollTo(0, document.body.scrollHeight)") << false;
+        QTest::newRow("wheel at the chapter's end") << in("external.GoNextPage()") << false;
+        QTest::newRow("Page Down") << press(Qt::Key_PageDown) << false;
+        QTest::newRow("blank") << press(Qt::Key_Space) << false;
+        QTest::newRow("arrow") << press(Qt::Key_Down) << false;
+        QTest::newRow("words, then wheel") << Act([=](CLMBookDoc& bible) { words(bible), wheel(bible); }) << false;
+        QTest::newRow("wheel, then words") << Act([=](CLMBookDoc& bible) { wheel(bible), words(bible); }) << false;
+        QTest::newRow("number") << in("{ const { left, top } = anchors[last + 2].querySelector('sup')"
+                                      ".getBoundingClientRect(); document.dispatchEvent("
+                                      "new MouseEvent('click', { clientX: left + 1, clientY: top + 2 })); }")
+                                << true;
+        QTest::newRow("F4 after the wheel") << Act([=](CLMBookDoc& bible) {
+            wheel(bible);
+            QTRY_COMPARE(bible.GetTitle(), "KJV - Jn 3:17");
+            run(lm::addNoteCommand)(bible);
+        }) << true;
+        QTest::newRow("F4 after a click on words") << Act([=](CLMBookDoc& bible) {
+            words(bible);
+            run(lm::addNoteCommand)(bible);
+        }) << true;
+        QTest::newRow("Ctrl+Down") << run(lm::nextSectionCommand) << true;
+        QTest::newRow("Ctrl+L") << Act([](auto&) { QuickFind("John 3:20"); }) << true;
+        QTest::newRow("link") << Act([](CLMBookDoc& bible) {
+            const std::string url = MakeBookUrl(kingJames, bible.GetLocation()->GetSection() + 2, "");
+            emit FindDocView<CLMView>(&bible)->linkClicked(QString::fromStdString(url));
+        }) << true;
+        QTest::newRow("another window") << Act([](CLMBookDoc& bible) {
+            const CLMBookReference place(BCV(43, 3, 20, "KJV"));
+            bible.OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(place)), false);
+        }) << true;
+    }
+    void hisLettersStayTogetherUntilHeNamesAnotherVerse()
+    {
+        QFETCH(Act, act);
+        QFETCH(bool, isNamed);
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::shared_ptr<CLMBookLocation> begun = bible->GetLocation();
+        write(*bible, "I was afraid of the ");
+        FindDocView<CLMView>(bible)->setFocus();
+        act(*bible);
+        QTRY_VERIFY(bible->GetLocation()->GetSection() != begun->GetSection());
+        write(*bible, "dark.");
+        const CLMBookLocation place = isNamed ? *bible->GetLocation() : *begun;
+        QTRY_VERIFY_WITH_TIMEOUT(stored(place).contains("dark."), patience);
+        QCOMPARE(stored(*begun).contains("dark."), !isNamed);
     }
 
     void aNewNoteIsAboutTheVerseThatWasClicked()
@@ -186,6 +241,34 @@ private slots:
         // Now he reads on.
         m_program->commands().run(lm::addNoteCommand);
         QVERIFY(FindDocView<CLMView>(bible)->hasFocus());
+    }
+
+    void whoHitsTheMarkOfANoteWritesInItByTheKey()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        auto* const view = FindDocView<CLMView>(bible);
+        write(*bible, "Loved");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved"), patience);
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_VERIFY(view->hasFocus());
+        view->EditNote(notes().GetSectionNotesAt(*bible->GetLocation())->GetId()); // by a click
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_F4);
+        QTest::keyClicks(QApplication::focusWidget(), " first");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved first"), patience);
+        m_program->commands().run(lm::addNoteCommand);
+        QVERIFY(view->hasFocus());
+    }
+
+    void aPlaceTypedElsewhereIsForTheBibleThatHeReads()
+    {
+        openAt("John 3:16"); // the default one
+        CLMBookDoc* const read = m_program->open(webster);
+        QVERIFY(QuickFind("John 3:17"));
+        write(*read, "Sent");
+        m_program->open(easton);
+        QVERIFY(QuickFind("John 3:18"));
+        QCOMPARE(m_program->documents().active(), read);
+        QCOMPARE(read->GetTitle(), "WBS - Jn 3:18");
     }
 
     void whoClicksWhereTheNoteWillStandWritesInIt()

@@ -18,7 +18,10 @@ public:
     std::string GetReadingPlace() override { return place; }
     void GoNextPage() override { told.append("next page"); }
     void GoPrevPage() override { told.append("previous page"); }
-    void AnchorChanged(const std::string& anchor) override { told.append(QString::fromStdString(anchor)); }
+    void AnchorChanged(const std::string& anchor, bool isChosen) override
+    {
+        told.append(QString::fromStdString(anchor) + (isChosen ? " chosen" : ""));
+    }
     void VerseContextMenu(const std::string& anchor) override { told.append("menu " + QString::fromStdString(anchor)); }
     std::string GetDefaultAnchor() override { return anchor; }
 
@@ -579,20 +582,20 @@ void PageScriptTest::markerStandsAtTheReadersVerse()
     evaluate(*m_view, "document.querySelector('[id=\"T:6\"] sup').dispatchEvent(new MouseEvent('click', {bubbles: true,"
                       "clientX: document.getElementById('T:6').getBoundingClientRect().left + 2,"
                       "clientY: document.getElementById('T:6').getBoundingClientRect().top + 8}))");
-    QTRY_COMPARE(m_view->told, QStringList("T:6"));
+    QTRY_COMPARE(m_view->told, QStringList("T:6 chosen"));
     QVERIFY(qAbs(number(distance.arg("T:6"))) < 10);
 
     // Its menu is that of its verse.
     evaluate(*m_view, "marker.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, cancelable: true,"
                       "clientX: marker.getBoundingClientRect().left + 5,"
                       "clientY: marker.getBoundingClientRect().top + 5}))");
-    QTRY_COMPARE(m_view->told, QStringList({"T:6", "menu T:6"}));
+    QTRY_COMPARE(m_view->told, QStringList({"T:6 chosen", "menu T:6"}));
 
     // So is the menu that a key opens, wherever the engine puts it.
     evaluate(*m_view, "document.body.dispatchEvent(new PointerEvent('contextmenu', {bubbles: true, cancelable: true,"
                       "button: -1, clientX: document.getElementById('T:5').getBoundingClientRect().left + 2,"
                       "clientY: document.getElementById('T:5').getBoundingClientRect().top + 8}))");
-    QTRY_COMPARE(m_view->told, QStringList({"T:6", "menu T:6", "menu T:6"}));
+    QTRY_COMPARE(m_view->told, QStringList({"T:6 chosen", "menu T:6", "menu T:6"}));
 
     // In the text of another verse it is about that one, and leaves the reader at his own.
     evaluate(*m_view, "document.body.dispatchEvent(new MouseEvent('contextmenu', {bubbles: true, cancelable: true,"
