@@ -116,6 +116,7 @@ void CLMBookDoc::OnOpenDocument(const QString& path)
     TakeName(*book->GetInformation());
     m_view->SetBook(book);
     m_view->GoToSection(FindStart());
+    m_shared = m_view->GetSection();
     if (m_view->GetSection() != 0)
         TellIfLacking(GetReadersPassage());
     services().m_history->AddEvent({.m_lType = htOpenBook, .m_location = GetLocation()});
@@ -189,6 +190,7 @@ void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     if (force || !IsBeingWritten()) {
         const std::int32_t before = m_view->GetSection();
         GoTo(*location);
+        m_shared = m_view->GetSection();
         if (force)
             m_placeLeft.reset();
         else if (!m_placeLeft && m_view->GetSection() != before)
@@ -242,6 +244,7 @@ void CLMBookDoc::GoToSection(std::int32_t key)
 void CLMBookDoc::TakeOthersAlong()
 {
     m_placeLeft.reset();
+    m_shared = m_view->GetSection();
     services().m_syncObject->SyncLocation(GetLocation(), this);
 }
 

@@ -96,6 +96,7 @@ private:
     std::int32_t m_menuVerse = -1;           ///< on which the menu was last opened
     CLMLocationPtr m_missedPlace;            ///< to which the others went while he was writing here
     std::optional<std::int32_t> m_placeLeft; ///< by the reader, when others led the window on from there
+    std::int32_t m_shared = 0;               ///< the section to which the windows that follow came along
     QPointer<CLMDocBase> m_origin;           ///< has the link that led here
     std::size_t m_originStep = 0;
     std::size_t m_stepFromNote = 0; ///< to which a link in the notes led

@@ -126,13 +126,16 @@ void CLMBookDoc::BeginClickedNote()
         m_view->GoToSection(clicked);
 }
 
-/// The pane may still have the note that he has begun, on a verse that is out of sight.
+/// The pane may still have the note that he has begun, on a verse that is out of sight. Other windows follow to where
+/// he writes, though not while he only scrolls.
 void CLMBookDoc::WriteNoteAbout(std::int32_t section)
 {
     if (section != m_view->GetSection())
-        GoToSection(section);
+        m_view->GoToSection(section);
     else if (m_window->notes())
         FollowText();
+    if (section != m_shared)
+        TakeOthersAlong();
     WriteNote();
 }
 

@@ -169,7 +169,8 @@ private slots:
         QTest::newRow("Ctrl+Down") << run(lm::nextSectionCommand) << true;
         QTest::newRow("Ctrl+L") << Act([](auto&) { QuickFind("John 3:20"); }) << true;
         QTest::newRow("link") << Act([](CLMBookDoc& bible) {
-            const std::string url = MakeBookUrl(kingJames, bible.GetLocation()->GetSection() + 2, "");
+            const BCV verse(43, 3, 20, "KJV");
+            const std::string url = MakeBcvUrl(kingJames, {verse, verse}, "");
             emit FindDocView<CLMView>(&bible)->linkClicked(QString::fromStdString(url));
         }) << true;
         QTest::newRow("another window") << Act([](CLMBookDoc& bible) {
@@ -269,6 +270,18 @@ private slots:
         QVERIFY(QuickFind("John 3:18"));
         QCOMPARE(m_program->documents().active(), read);
         QCOMPARE(read->GetTitle(), "WBS - Jn 3:18");
+    }
+
+    void otherWindowsFollowToTheVerseOfTheNote()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const CLMBookDoc* const other = m_program->open(webster);
+        m_program->documents().activate(bible);
+        const auto scroll = [&] { askPage(*bible, "moveMarker(verses.indexOf(17))"); };
+        QTRY_VERIFY(bible->GetTitle() == "KJV - Jn 3:17" || (scroll(), false)); // it may still be on its way
+        QCOMPARE(other->GetTitle(), "WBS - Jn 3:16");
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_COMPARE(other->GetTitle(), "WBS - Jn 3:17");
     }
 
     void whoClicksWhereTheNoteWillStandWritesInIt()
