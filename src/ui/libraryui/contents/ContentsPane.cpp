@@ -68,10 +68,10 @@ static bool isTextInFront()
 void ContentsPane::OnTreeSelChanged(std::int32_t section)
 {
     const auto place = std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section);
-    const CLMDocBase* const window = FindOpenBookDocument(place->GetBookId());
     const bool isWalking = m_tree->hasFocus() && TypedAhead::isByKeys();
-    if (isWalking && isTextInFront() && !(window && isInSight(*window->GetMainView())))
-        m_services.m_syncObject->SyncLocation(place, nullptr); // Return brings it forward
+    if (isWalking && isTextInFront())
+        m_services.m_syncObject->SyncLocation(place,
+                                              nullptr); // Return brings it forward, and leads what he writes there
     else
         Show(place);
 }

@@ -29,8 +29,9 @@ struct BookDoc : CLMDocBase {
         : CLMDocBase(new QWidget)
     {
     }
-    void OnSync(const CLMLocationPtr& location, bool) override
+    void OnSync(const CLMLocationPtr& location, bool force) override
     {
+        isForced = isForced || force;
         section = dynamic_cast<const CLMBookLocation&>(*location).GetSection();
     }
     bool IsAt(const CLMLocation& location) const override
@@ -38,6 +39,7 @@ struct BookDoc : CLMDocBase {
         return GetBookId() == dynamic_cast<const CLMBookLocation&>(location).GetBookId();
     }
     std::int32_t section = -1;
+    bool isForced = false;
 };
 
 QTreeWidgetItem* itemOf(const QWidget& pane, const QString& text)
@@ -140,6 +142,26 @@ private slots:
         QTest::keyClick(m_window->windowHandle(), Qt::Key_Return);
         QCOMPARE(m_window->documents().active()->GetBookId(), topics);
         QVERIFY(tree->hasFocus());
+    }
+
+    void theBibleInWhichOneWritesIsLedByReturnOnly()
+    {
+        auto* const pane = new CLMBCVTree(LM::services());
+        m_window->addPane({.id = 1, .title = "BCV", .create = [=] { return pane; }});
+        m_window->showPane(1);
+        const auto* const written = dynamic_cast<BookDoc*>(OpenBookById(bible));
+        QLineEdit text(written->GetMainView());
+        text.show();
+        m_window->show();
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+        text.setFocus();
+        CLMTOCTree* const tree = pane->findChild<CLMTOCTree*>();
+        tree->setFocus();
+        for (const auto key : {Qt::Key_Down, Qt::Key_Return}) {
+            QTest::keyClick(m_window->windowHandle(), key);
+            QVERIFY(written->section >= 0);
+            QCOMPARE(written->isForced, key == Qt::Key_Return);
+        }
     }
 
     void aTypedTopicIsFoundUnderItsLetter()
