@@ -55,8 +55,8 @@ bool VerseKeys::take(const QKeyEvent& key)
     case Qt::Key_PageUp: {
         const int step = key.key() == Qt::Key_PageDown ? 1 : -1;
         // The page counts what it shows, once it's there. The next step waits for that.
+        TypedAhead::hold(this);
         m_view.AfterKeys([this, step] {
-            TypedAhead::hold(this);
             m_view.CallPageScript("countVersesOfPage", {step}, [this, step](const QVariant& count) {
                 m_goBy(step * std::max(1, count.toInt()));
                 TypedAhead::release(this);
