@@ -70,8 +70,7 @@ void ContentsPane::OnTreeSelChanged(std::int32_t section)
     const auto place = std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section);
     const bool isWalking = m_tree->hasFocus() && TypedAhead::isByKeys();
     if (isWalking && isTextInFront())
-        m_services.m_syncObject->SyncLocation(place,
-                                              nullptr); // Return brings it forward, and leads what he writes there
+        m_services.m_syncObject->SyncLocation(place, nullptr); // Return leads him there, too
     else
         Show(place);
 }
