@@ -55,6 +55,7 @@ CLMView::CLMView(CLMBookCache& books, QWidget* parent)
         }
     });
     new lm::VerseKeys(*this, [this, steps](int count) {
+        const QScopedValueRollback scrolling(m_isScrolling, true); // as for others: a note that he has begun stays
         const std::int32_t verse = lm::findVerse(*m_structure, m_section, count);
         if (verse == lm::findVerse(*m_structure, m_section, 0)) {
             if (std::abs(count) == 1)

@@ -151,6 +151,10 @@ private slots:
         QTest::newRow("Page Down") << press(Qt::Key_PageDown) << false;
         QTest::newRow("blank") << press(Qt::Key_Space) << false;
         QTest::newRow("arrow") << press(Qt::Key_Down) << false;
+        QTest::newRow("arrow of who listens") << Act([=](CLMBookDoc& bible) {
+            FindDocView<CLMView>(&bible)->setAccessibleName("KJV"); // without a screen reader it has none
+            press(Qt::Key_Down)(bible);
+        }) << false;
         QTest::newRow("words, then wheel") << Act([=](CLMBookDoc& bible) { words(bible), wheel(bible); }) << false;
         QTest::newRow("wheel, then words") << Act([=](CLMBookDoc& bible) { wheel(bible), words(bible); }) << false;
         QTest::newRow("number") << in("{ const { left, top } = anchors[last + 2].querySelector('sup')"
