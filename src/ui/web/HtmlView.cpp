@@ -67,6 +67,18 @@ private:
     const QQuickWidget& m_canvas;
 };
 
+/// Keys wait until this ends, at the latest together with the view.
+class KeysHold : public QObject
+{
+public:
+    explicit KeysHold(QObject& holds)
+        : QObject(&holds)
+    {
+        lm::TypedAhead::hold(this);
+    }
+    ~KeysHold() override { lm::TypedAhead::release(this); }
+};
+
 QString saidPlace; ///< the last one, in whichever window
 
 /// A page opens its menu a moment after the key. What is pressed by then is for the menu.
@@ -447,19 +459,17 @@ void CLMHtmlView::AfterKeys(const std::function<void()>& act)
 {
     constexpr int longestWait = 4'000; // in milliseconds, when the page doesn't answer; keys are held a little longer
     constexpr int partsOfDoubleClick = 4;
-    const auto isWaiting = std::make_shared<bool>(true);
-    lm::TypedAhead::hold(isWaiting.get());
-    const auto go = [act, life = std::weak_ptr(m_life), isWaiting] {
-        if (!std::exchange(*isWaiting, false))
+    const QPointer keys = new KeysHold(m_keysHolds);
+    const auto go = [act, keys] {
+        if (!keys) // it's done, or the view is gone
             return;
-        lm::TypedAhead::release(isWaiting.get()); // it may open a window that waits for them
-        if (!life.expired())
-            act();
+        delete keys.data(); // what is done now may open a window that waits for them
+        act();
     };
     const auto goLater = [go](const QVariant&) { QTimer::singleShot(0, qApp, go); }; // the page waits until then
     QTimer::singleShot(longestWait, qApp, go);
-    const auto ask = [this, goLater, isWaiting] {
-        if (*isWaiting)
+    const auto ask = [this, goLater, keys] {
+        if (keys)
             askForHit(partsOfDoubleClick, goLater);
     };
     // A page of the web may never be there as a whole.
@@ -481,10 +491,8 @@ void CLMHtmlView::whenLoaded(const std::function<void()>& act)
 {
     if (!m_isLoading)
         return act();
-    const auto holder = std::make_shared<char>();
-    lm::TypedAhead::hold(holder.get());
-    const auto go = [this, act, holder] {
-        lm::TypedAhead::release(holder.get());
+    const auto go = [this, act, keys = new KeysHold(m_keysHolds)] {
+        delete keys;
         whenLoaded(act); // he may have gone on
     };
     connect(this, &CLMHtmlView::loadFinished, this, go,

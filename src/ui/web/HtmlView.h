@@ -130,4 +130,5 @@ private:
     std::vector<std::uint32_t> m_storedPages;
     /// A page that goes answers all that it was asked, when its view has gone already.
     const std::shared_ptr<void> m_life = std::make_shared<char>();
+    QObject m_keysHolds; ///< has those that wait for this page, and no more when it's gone
 };

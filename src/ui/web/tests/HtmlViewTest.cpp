@@ -54,6 +54,7 @@ private slots:
     void aPageIsKnownToScreenReadersUntilItsEnd();
     void menuNamesTheWord();
     void keysWaitForTheMenu();
+    void keysWaitForNoViewThatIsGone();
     void commandsWaitForTheClicksBeforeThem();
     void keysLeaveAPageAlsoAfterAMenu();
     void fieldsOfADialogAreReplacedByWhatIsTyped();
@@ -501,6 +502,21 @@ void HtmlViewTest::keysWaitForTheMenu()
             QVERIFY(menu.wait());
         QCOMPARE(isKeyHeld(), !isOpen);
     }
+}
+
+void HtmlViewTest::keysWaitForNoViewThatIsGone()
+{
+    const auto isKeyHeld = [] {
+        xcb_key_press_event_t key{.response_type = XCB_KEY_PRESS};
+        return QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &key, nullptr);
+    };
+    const lm::TypedAhead typed(nullptr);
+    auto view = std::make_unique<CLMHtmlView>();
+    m_pages.pages["lm://book/default/1/1/a"] = simplePage("Grace");
+    view->Navigate("lm://book/default/1/1/a");
+    view->AfterKeys([] {});
+    view.reset();
+    QVERIFY(!isKeyHeld());
 }
 
 /// A busy page gets to the clicks behind the scripts that are called later.
