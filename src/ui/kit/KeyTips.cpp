@@ -324,7 +324,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         if (key->key() != Qt::Key_Alt || !std::exchange(m_altAlone, false) ||
             !isAnswered(static_cast<QWidget*>(receiver)->window()))
             return false;
-        const bool isWriting = m_written && key->timestamp() - m_written < typingTime;
+        const bool isWriting = !isActive() && m_written && key->timestamp() - m_written < typingTime;
         isWriting ? m_pause.start() : switchOver();
         return false;
     }

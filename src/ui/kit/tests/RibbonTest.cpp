@@ -395,6 +395,23 @@ private slots:
         QTEST(note.text(), "written");
     }
 
+    void altTakesLettersAwayAtOnce()
+    {
+        QLineEdit note(m_window.get());
+        note.show();
+        note.setFocus();
+        quint64 time = 10'000;
+        for (const auto& [key, with, text] : {std::tuple(Qt::Key_H, Qt::AltModifier, "h"),
+                                              {Qt::Key_Alt, Qt::NoModifier, ""},
+                                              {Qt::Key_C, Qt::NoModifier, "c"}})
+            for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent event(type, key, with, text);
+                event.setTimestamp(time += 10);
+                QCoreApplication::sendEvent(m_window->windowHandle(), &event);
+            }
+        QCOMPARE(note.text(), "c");
+    }
+
     void whoGoesElsewhereTypesThere()
     {
         QLineEdit note(m_window.get());
