@@ -931,10 +931,21 @@ const signs = new Map(Object.entries({
 }));
 
 function readSigns(page) {
-    for (const word of page.querySelectorAll("[style*='font-family:Wingdings' i], [face='Wingdings' i]"))
+    const getFont = ({ style, face }) => style?.fontFamily || face;
+    for (const word of page.querySelectorAll("[style*='Wingdings' i], [face='Wingdings' i]")) {
+        if (!/^"?Wingdings"?(,|$)/i.test(getFont(word)))
+            continue; // it has them only for letters of other scripts
+        const isOwn = text => {
+            let around = text.parentElement;
+            while (around !== word && !getFont(around))
+                around = around.parentElement;
+            return around === word;
+        };
         for (const texts = page.createTreeWalker(word, NodeFilter.SHOW_TEXT); texts.nextNode();)
-            texts.currentNode.data = texts.currentNode.data.replace(/./g, letter =>
-                signs.get(letter) ?? signs.get(String.fromCharCode(letter.charCodeAt() - 0xf000)) ?? letter);
+            if (isOwn(texts.currentNode))
+                texts.currentNode.data = texts.currentNode.data.replace(/./g, letter =>
+                    signs.get(letter) ?? signs.get(String.fromCharCode(letter.charCodeAt() - 0xf000)) ?? letter);
+    }
 }
 
 const bulletSign = /^([^\p{L}\p{N}]|o)$/u;

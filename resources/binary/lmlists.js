@@ -48,6 +48,8 @@ function doStep(change) {
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
     const before = { tree: getTree(), places: [anchorNode, anchorOffset, focusNode, focusOffset] };
     const start = selection.getRangeAt(0).startContainer;
+    const getLength = ({ length = 0 }) => length; // of a text
+    const rests = [getLength(anchorNode) - anchorOffset, getLength(focusNode) - focusOffset];
     const line = getParagraph(start);
     const cell = (start.closest ? start : start.parentNode).closest("td, th");
     selection.collapse(getLeaves(line.contains(cell) ? cell : line)[0], 0); // where the engine parts no words
@@ -57,7 +59,8 @@ function doStep(change) {
     const sign = editedText.querySelector("img.step");
     stepSigns.append(sign);
     putTree(before.tree);
-    const places = [holdPlace(anchorNode, anchorOffset), holdPlace(focusNode, focusOffset)];
+    // The engine takes away the blanks with which the line begins.
+    const places = [anchorNode, focusNode].map((node, i) => holdPlace(node, Math.max(0, getLength(node) - rests[i])));
     const newPlaces = change() ?? places.flatMap(getPlaceNow => getPlaceNow());
     const after = { tree: getTree(), places: newPlaces };
     goOnAt(after.places);
@@ -89,10 +92,10 @@ function isList(node) {
     return /^[OU]L$/.test(node?.nodeName);
 }
 
-/** Whether paragraphs and lists stand in it. */
+/** Whether paragraphs and lists stand in it, or may. */
 function holdsLines(element) {
-    return element === editedText || /^T[DH]$/.test(element.nodeName)
-        || (!element.closest("li") && !isList(element) && [...element.children].some(isBlock));
+    return element === editedText || /^T[DH]$/.test(element.nodeName) || (!element.closest("li") && !isList(element)
+        && (/^(BLOCKQUOTE|D[DT])$/.test(element.nodeName) || [...element.children].some(isBlock)));
 }
 
 function canBeItem(element) {
@@ -242,8 +245,9 @@ const kindsOfLists = { insertOrderedList: "OL", insertUnorderedList: "UL" };
 function changeLists(name) {
     const kind = kindsOfLists[name];
     const range = document.getSelection().getRangeAt(0);
-    const start = range.startContainer.childNodes[range.startOffset] ?? range.startContainer;
-    const marked = new Set([getLeaves(start)[0], ...getLeaves(editedText).filter(leaf => range.intersectsNode(leaf))]);
+    const next = range.startContainer.childNodes[range.startOffset];
+    const first = next ? getLeaves(next)[0] : getLeaves(range.startContainer).at(-1); // behind all lines stands who comes back
+    const marked = new Set([first, ...getLeaves(editedText).filter(leaf => range.intersectsNode(leaf))]);
     const isInList = leaf => (leaf.closest ? leaf : leaf.parentNode).closest("li");
     if (!editedText.firstChild || !(kind || (/^(in|out)dent$/.test(name) && [...marked].some(isInList))))
         return false;

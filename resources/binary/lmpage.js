@@ -313,13 +313,9 @@ function writeItemSigns(holder) {
 
 /** Paragraphs would part the cells of a row. */
 function joinCells(holder) {
-    for (const cell of holder.querySelectorAll("td, th")) {
-        if (!cell.textContent.trim())
-            cell.replaceChildren();
-        const lines = [...cell.querySelectorAll("p, div")].filter(line => !line.querySelector("p, div, table"));
-        lines.slice(0, -1).forEach(line => line.after(document.createElement("br")));
-        lines.forEach(line => line.replaceWith(...line.childNodes));
-    }
+    const cells = [...holder.querySelectorAll("td, th")];
+    const texts = cells.map(cell => cell.innerText.trim().replace(/\n{2,}/g, "\n"));
+    cells.forEach((cell, i) => { cell.innerText = texts[i]; });
 }
 
 /** As plain text. What stands in columns follows one after the other. */

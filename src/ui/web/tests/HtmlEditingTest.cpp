@@ -725,12 +725,12 @@ void HtmlEditingTest::commandsCopyAndCutWhatIsWritten()
     m_editing->ShowText("<ol><li>one</li><li><p>two</p><ol type=a><li>three</li></ol></li></ol>"
                         "<ul style='list-style-type: \"\u2610 \"'><li>four</li></ul>"
                         "<table><tr><td><p>A</p></td><td><p></p></td><td><p>B</p><p>C</p></td></tr>"
-                        "<tr><td>D</td><td>E</td><td></td></tr></table><div>five</div>");
+                        "<tr><td>D<div>d</div></td><td>E</td><td></td></tr></table><div>five</div>");
     QVERIFY(settle());
     evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement())");
     m_view->CopySelection();
     QTRY_COMPARE(QGuiApplication::clipboard()->text().replace("\n\n", "\n"),
-                 "1. one\n2. two\na. three\n\u2610 four\nA\t\tB\nC\nD\tE\t\nfive");
+                 "1. one\n2. two\na. three\n\u2610 four\nA\t\tB\nC\nD\nd\tE\t\nfive");
 }
 
 void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper_data()

@@ -11,6 +11,7 @@ private slots:
     void markedLinesBecomeItemsOrParagraphs_data();
     void markedLinesBecomeItemsOrParagraphs();
     void eachStepIsUndoneByItself();
+    void whoComesBackMakesAListOfTheLastLine();
     void linesBelowAListAreLikeTheOthers();
     void markedRowsAreEmptiedAndThenGo();
 
@@ -73,6 +74,8 @@ void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
         "<div><b>a<br></b></div><ul><li><b>b<br></b></li></ul><div><b>c</b></div>");
     add("cells", "<table><tbody><tr><td>[a</td><td>b]</td></tr></tbody></table>", bullet,
         "<table><tbody><tr><td><ul><li>a</li></ul></td><td><ul><li>b</li></ul></td></tr></tbody></table>");
+    add("a blank before the words", "<p>a</p><p> [b]</p>", number, "<p>a</p><ol><li>b</li></ol>");
+    add("quoted words", "<blockquote>[a]</blockquote>", bullet, "<blockquote><ul><li>a</li></ul></blockquote>");
     add("heading", "<h2>[a</h2><p>b]</p>", {"•", "1.", "1."}, "<h2>a</h2><p>b</p>");
 }
 
@@ -99,6 +102,7 @@ void ListsTest::eachStepIsUndoneByItself()
 {
     show("<p>[a]</p><p>b<br>c</p><ol><li>d<ul><li>e</li></ul></li><li>f</li></ol><p>g</p>");
     const QString fault = evaluate(*m_view, R"((() => {
+        const editedText = getTextElement();
         let seed = 1;
         const chance = most => Math.floor((seed = seed * 16807 % 2147483647) / 65536) % most;
         const selection = document.getSelection();
@@ -109,8 +113,11 @@ void ListsTest::eachStepIsUndoneByItself()
             const [first, last] = [chance(words.length), chance(words.length)].sort();
             selection.setBaseAndExtent(words[first], 0, words[last], words[last].length);
             const chosen = selection.toString().replace(/\s/g, "");
-            changeParagraph(steps[chance(steps.length)]);
-            if (editedText.textContent !== "abcdefg" || selection.toString().replace(/\s/g, "") !== chosen)
+            const step = steps[chance(steps.length)];
+            changeParagraph(step);
+            const isChosen = step === "justifyCenter" // the engine's own, which may choose less
+                || selection.toString().replace(/\s/g, "") === chosen;
+            if (editedText.textContent !== "abcdefg" || !isChosen)
                 return `${states.at(-1)} became ${editedText.innerHTML}`;
             if (editedText.innerHTML !== states.at(-1))
                 states.push(editedText.innerHTML);
@@ -122,10 +129,19 @@ void ListsTest::eachStepIsUndoneByItself()
                 if (editedText.innerHTML !== state)
                     return `${name}: ${editedText.innerHTML} instead of ${state}`;
             }
-        return "";
+        return "none";
     })())")
                               .toString();
-    QCOMPARE(fault, "");
+    QCOMPARE(fault, "none");
+}
+
+/// Behind the whole text is no line.
+void ListsTest::whoComesBackMakesAListOfTheLastLine()
+{
+    show("<p>[a]</p><p>b</p>");
+    evaluate(*m_view, "goToEnd()");
+    change("•");
+    QCOMPARE(html(), "<p>a</p><ul><li>b</li></ul>");
 }
 
 void ListsTest::linesBelowAListAreLikeTheOthers()

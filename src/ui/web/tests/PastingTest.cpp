@@ -118,6 +118,10 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("signs that are letters of a font",
         "<p>J <span style='font-family:Wingdings'><span style='font-family:Wingdings'>JV\uf04a?</span></span></p>",
         "<p>J <span style=\"font-family:Wingdings\">☺✞☺?</span></p>");
+    row("words beside such signs",
+        "<p><span style='font-family: Wingdings'>J<font face=Arial> Joe</font></span>"
+        "<span style='mso-fareast-font-family:Wingdings'> Joe</span></p>",
+        "<p><span style=\"font-family: Wingdings\">☺<font face=\"Arial\"> Joe</font></span> Joe</p>");
     row("ends of sheets",
         "<p style='page-break-before: always'>A</p><span><br style='page-break-before: always'></span>"
         "<p>B</p><p style='page-break-before: always; color: red'>C</p>",
