@@ -147,13 +147,22 @@ function takeLines(holder, isMarked) {
     const hasMark = node => getLeaves(node).some(isMarked);
     const takeList = (list, around) => {
         const lists = [...around, list];
-        for (const item of [...list.children]) {
-            const inner = isList(item) ? [item] : [...item.children].filter(isList);
-            inner.forEach(next => next.remove());
-            if (item !== inner[0])
+        const hasWords = item => getLeaves(item).some(leaf => leaf !== item && leaf.data?.trim() !== "");
+        const takeItem = (item, isFirst) => {
+            const inner = [...item.children].find(isList);
+            const rest = item.cloneNode(); // words behind an inner list stay there, as an item of their own
+            while (inner?.nextSibling)
+                rest.append(inner.nextSibling);
+            inner?.remove();
+            if (isFirst || hasWords(item))
                 add(item, lists);
-            inner.forEach(next => takeList(next, lists));
-        }
+            if (inner)
+                takeList(inner, lists);
+            if (hasWords(rest))
+                takeItem(rest, false);
+        };
+        for (const item of [...list.children])
+            isList(item) ? takeList(item, lists) : takeItem(item, true);
         list.replaceChildren();
     };
     let words = null; // that stand in no paragraph

@@ -75,6 +75,8 @@ void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
     add("cells", "<table><tbody><tr><td>[a</td><td>b]</td></tr></tbody></table>", bullet,
         "<table><tbody><tr><td><ul><li>a</li></ul></td><td><ul><li>b</li></ul></td></tr></tbody></table>");
     add("a blank before the words", "<p>a</p><p> [b]</p>", number, "<p>a</p><ol><li>b</li></ol>");
+    add("words behind an inner list", "<ul><li>a<ul><li>[b]</li></ul>c</li></ul>", number,
+        "<ul><li>a</li><ol><li>b</li></ol><li>c</li></ul>");
     add("quoted words", "<blockquote>[a]</blockquote>", bullet, "<blockquote><ul><li>a</li></ul></blockquote>");
     add("heading", "<h2>[a</h2><p>b]</p>", {"•", "1.", "1."}, "<h2>a</h2><p>b</p>");
 }
