@@ -1,5 +1,6 @@
 #include "base/DatabasePlace.h"
 
+#include "base/Drive.h"
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
 
@@ -40,7 +41,9 @@ int findRemoved(const QString& path)
 {
     const QString folder = QStringLiteral("/proc/self/fd/");
     const QFileInfo place(path);
-    const QByteArray removed = QFile::encodeName(place.dir().canonicalPath() + u'/' + place.fileName()) + " (deleted)";
+    // The folder of the user's data may have been deleted with all that it holds.
+    const QString former = lm::isDriveAway(path) ? place.path() : place.dir().canonicalPath();
+    const QByteArray removed = QFile::encodeName(former + u'/' + place.fileName()) + " (deleted)";
     for (const QString& name : QDir(folder).entryList(QDir::Files | QDir::System)) {
         std::array<char, PATH_MAX> target{};
         const ssize_t size = readlink(QFile::encodeName(folder + name).constData(), target.data(), target.size());
@@ -129,6 +132,8 @@ bool lm::keepReplacedFile(const QString& path)
     if (bytes.isEmpty())
         return false;
     try {
+        if (lm::isDriveAway(path)) // no, the file was deleted there
+            QDir().mkpath(QFileInfo(path).path());
         // Each of several that have it open comes here.
         if (!QFile::exists(replaced(path)) || readFile(replaced(path)) != bytes)
             writeFile(replaced(path), bytes);

@@ -1,6 +1,7 @@
 #include "userdata/AnnotationStore.h"
 
 #include "base/DatabaseRescue.h"
+#include "base/Drive.h"
 #include "base/SafeFile.h"
 #include "base/tests/FullDisk.h"
 #include "base/tests/ReadOnlyFolder.h"
@@ -140,6 +141,19 @@ private slots:
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 100u);
         QVERIFY(store.Open(folder.filePath(former.front())));
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
+    void notesOutliveTheirFolder()
+    {
+        const QString data = m_folder->filePath("data"), path = data + "/userdata.db3";
+        QVERIFY(QDir().mkpath(data));
+        lm::followDrive(data);
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(path) && addNote(store, "here"));
+            QVERIFY(QDir(data).removeRecursively());
+        }
+        QVERIFY(lm::rescueUserData(path).contains("Annotations before"));
     }
 
     void aVersionThatComesBeforeTheProgramIsKilledStaysWhole()
