@@ -283,7 +283,8 @@ private:
         return m_counterparts[first].first > 0 && m_counterparts[first].second == second &&
                m_formerCounterparts[second].second == first;
     }
-    /// Whether a part of the same heading is its text more surely than one with so many of its words, and nobody else's.
+    /// Whether a part of the same heading is its text more surely than one with so many of its words, and nobody
+    /// else's.
     bool hasCounterpart(int first, int same) const
     {
         const auto [most, there] = m_counterparts[first];

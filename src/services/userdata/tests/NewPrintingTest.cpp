@@ -1077,12 +1077,12 @@ private slots:
                 book.push_back({0, "", story, 1});
                 const bool isSower = story[4] == 'S';
                 const bool isNamed = isPassage && !(isNew && hasNewTitles);
-                const std::pair<char, const char*> mark{'m', !isNamed   ? "In Mark"
-                                                             : isSower  ? "Mark 4:1-20"
-                                                                        : "Mark 5:1-20"};
-                const std::pair<char, const char*> luke{'l', !isNamed   ? "In Luke"
-                                                             : isSower  ? "Luke 8:4-15"
-                                                                        : "Luke 8:26-39"};
+                const std::pair<char, const char*> mark{'m', !isNamed  ? "In Mark"
+                                                             : isSower ? "Mark 4:1-20"
+                                                                       : "Mark 5:1-20"};
+                const std::pair<char, const char*> luke{'l', !isNamed  ? "In Luke"
+                                                             : isSower ? "Luke 8:4-15"
+                                                                       : "Luke 8:26-39"};
                 for (const auto& [own, title] : {isNew ? luke : mark, isNew ? mark : luke}) {
                     std::string& text = texts.emplace_back();
                     for (int word = 0; word < 40; ++word)
