@@ -533,7 +533,7 @@ bool CLMAnnotationStore::KeepOutline(lm::BookId book, const std::string& printin
                    "delete from OUTLINES where BOOKID = ?1 and PRINTING <> ?2 and PRINTING not in "
                    "(select MADEIN from NOTES where BOOKID = ?1 union select MADEIN from BOOKMARKS where BOOKID = ?1 "
                    "union select PRINTING from NOTES where BOOKID = ?1) "
-                   "and PKID not in (select PKID from OUTLINES where BOOKID = ?1 order by PKID desc limit 2)",
+                   "and PKID not in (select PKID from OUTLINES where BOOKID = ?1 order by PKID desc limit 8)",
                    book, printing);
         return true;
     };

@@ -112,8 +112,8 @@ public:
     QByteArray GetOutline(lm::BookId book, const std::string& printing) const;
     /// Whether marks were made or stand in the printing, and its outline isn't kept yet.
     bool NeedsOutline(lm::BookId book, const std::string& printing) const;
-    /// Those of printings in which no mark was made, and no note stands, are forgotten, but for the last one: windows
-    /// may have been left open in it.
+    /// Those of printings in which no mark was made, and no note stands, are forgotten, but for the last ones: windows
+    /// and study views may have been left in them.
     bool KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline);
     /// The books that have any of them.
     std::vector<lm::BookId> GetMarkedBooks() const;
