@@ -659,7 +659,8 @@ private:
     {
         if (const int heading = m_first.above[lost]; heading != m_first.root() && m_to[heading] != none) {
             const Section& now = m_second.sections[m_to[heading]];
-            if (!now.isHeading && countSame(m_first.sections[heading], now) >= surely)
+            const int same = countSame(m_first.sections[heading], now);
+            if (now.isHeading ? same >= butForAWord && isInOwnText(lost, heading) : same >= surely)
                 return m_to[heading];
         }
         if (const int whole = findWholeOfParts(lost); whole != none)
@@ -677,6 +678,23 @@ private:
         if (next != beside.end() && isIn(lost, {last, std::find_if(next + 1, beside.end(), isMatched)}, m_to[*next]))
             return m_to[*next];
         return none;
+    }
+
+    /// Whether all parts of a heading stand in its own text now, above the new parts that this has, and the lost one,
+    /// too.
+    bool isInOwnText(int lost, int heading) const
+    {
+        const int now = m_to[heading];
+        if (std::ranges::any_of(m_first.children[heading], [this](int part) { return m_to[part] != none; }))
+            return false;
+        const Outline::Likeness& words = m_second.sections[now].words;
+        for (int i = 0; i < bytes; ++i) {
+            const auto has = [&](int part) { return m_second.sections[part].words[i] == words[i]; };
+            if (m_first.sections[lost].words[i] == words[i] && m_first.sections[heading].words[i] == words[i] &&
+                std::ranges::none_of(m_second.children[now], has))
+                return true;
+        }
+        return false;
     }
 
     /// Where what stood below a heading is one section now.

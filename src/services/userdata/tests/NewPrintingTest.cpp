@@ -1100,6 +1100,28 @@ private slots:
             QCOMPARE(found.same.at(old), now);
     }
 
+    /// Each letter is one text now, with something new below it.
+    void notesOnPartsGoAlongWhereTheseAreOneText()
+    {
+        const auto read = [](const Text& text) { return lm::readOutline(Printing(text, ebcOtherBooks)); };
+        const std::string rome = std::string(sentences[0]) + ' ' + sentences[1];
+        const std::string ephesus = std::string(sentences[2]) + ' ' + sentences[3];
+        const lm::SameSections found = lm::findSections(read({{0},
+                                                              {0, "", "Romans", 1},
+                                                              {0, sentences[0], "Writer", 2},
+                                                              {0, sentences[1], "Theme", 2},
+                                                              {0, "", "Ephesians", 1},
+                                                              {0, sentences[2], "Writer", 2},
+                                                              {0, sentences[3], "Theme", 2}}),
+                                                        read({{0},
+                                                              {0, rome.c_str(), "Romans", 1},
+                                                              {0, "Why?", "Questions", 2},
+                                                              {0, ephesus.c_str(), "Ephesians", 1},
+                                                              {0, "Why?", "Questions", 2}}));
+        for (const auto& [old, now] : {std::pair(2, 1), {3, 1}, {5, 3}, {6, 3}})
+            QCOMPARE(found.joined.contains(old) ? found.joined.at(old) : -1, now);
+    }
+
     /// "Joshua" means the same. The new printing counts its articles, and has another man of the first name.
     void notesStayAtTheirNameAmongThoseOfOneMeaning()
     {
