@@ -3,6 +3,7 @@
 #include "base/Sqlite.h"
 #include "locations/BibleChapters.h"
 #include "locations/BookLookup.h"
+#include "locations/ChapterStart.h"
 #include "locations/Countings.h"
 
 #include <chrono>
@@ -479,8 +480,7 @@ try {
     if (passage.end.IsEmpty())
         passage.end = passage.start;
     std::vector<BCV> verses;
-    // Whole chapters stay whole ones.
-    if (from && to && to != from && passage.start.v != 0 && passage.end.v != 0)
+    if (from && to && to != from && passage.start.c != 0 && passage.end.c != 0)
         verses = GetVerses(passage.start.translation, ClipRange(passage.start.translation, passage));
     std::vector<VerseOrder::Span> parts;
     for (auto verse = verses.begin(), next = verse; verse != verses.end(); verse = next) {
@@ -511,6 +511,11 @@ try {
         const std::vector<BCV> there = to->verses(m_path).verses(whole, name);
         result.push_back({there.front(), there.back()});
     }
+    // Whole chapters stay whole ones where they have the same text there, or a psalm's title in addition.
+    const BCV end = result.back().end, chapter(end.b, end.c, 0);
+    if (passage.start.v == 0 && passage.end.v == 0 && result.size() == 1 &&
+        lm::startIn(*this, passage.start, name).v == 0 && GetVerses(name, {chapter, chapter}).back().v == end.v)
+        result = {BCVRange{InTranslation(passage.start, name), InTranslation(passage.end, name)}};
     if (remembering) {
         to->lastRange = range;
         to->lastName = name;
