@@ -37,7 +37,7 @@ function holdPlace(node, offset) {
     return () => [leaf.parentNode, [...leaf.parentNode.childNodes].indexOf(leaf) + (next ? 0 : 1)];
 }
 
-function goOnAt(places) {
+function selectPlaces(places) {
     joint.setStart(editedText, 0); // it may have gone with its paragraph
     document.getSelection().setBaseAndExtent(...places);
 }
@@ -63,7 +63,7 @@ function doStep(change) {
     const places = [anchorNode, focusNode].map((node, i) => holdPlace(node, Math.max(0, getLength(node) - rests[i])));
     const newPlaces = change() ?? places.flatMap(getPlaceNow => getPlaceNow());
     const after = { tree: getTree(), places: newPlaces };
-    goOnAt(after.places);
+    selectPlaces(after.places);
     const all = [before, between, after].map(({ tree }) => tree);
     const isTouched = ([element, nodes]) => all.some(tree => !areSame(nodes, tree.get(element)));
     for (const state of [before, after])
@@ -82,7 +82,7 @@ function followSteps() {
             stepSigns.append(step.sign);
         const { tree, places } = isDone ? step.after : step.before;
         putTree(tree);
-        goOnAt(places);
+        selectPlaces(places);
     }
 }
 

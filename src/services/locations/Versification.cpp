@@ -512,10 +512,12 @@ try {
         result.push_back({there.front(), there.back()});
     }
     // Whole chapters stay whole ones where they have the same text there, or a psalm's title in addition.
-    const BCV end = result.back().end, chapter(end.b, end.c, 0);
     if (passage.start.v == 0 && passage.end.v == 0 && result.size() == 1 &&
-        lm::startIn(*this, passage.start, name).v == 0 && GetVerses(name, {chapter, chapter}).back().v == end.v)
-        result = {BCVRange{InTranslation(passage.start, name), InTranslation(passage.end, name)}};
+        lm::startIn(*this, passage.start, name).v == 0) {
+        const BCVRange chapters{InTranslation(passage.start, name), InTranslation(passage.end, name)};
+        if (GetVerses(name, {chapters.end, chapters.end}).back() == result.back().end)
+            result = {chapters};
+    }
     if (remembering) {
         to->lastRange = range;
         to->lastName = name;

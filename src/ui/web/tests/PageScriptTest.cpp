@@ -2,6 +2,9 @@
 
 #include "markup/PageFrames.h"
 
+#include "base/Resources.h"
+
+#include <QRegularExpression>
 #include <QRandomGenerator>
 #include <QTest>
 
@@ -122,6 +125,7 @@ private slots:
     void paperShowsTheTextAlone();
     void notesStandBesideTheirVerse();
     void editedNoteIsKeptOnlyWhenAccepted();
+    void scriptsOfOnePageHaveNamesOfTheirOwn();
 
 private:
     /// Verses of eight words each, with a Strong's number behind the second.
@@ -988,6 +992,20 @@ void PageScriptTest::editedNoteIsKeptOnlyWhenAccepted()
     evaluate(*m_view, "EditAnnotation(0); editorBody.innerHTML = 'second'; CloseEditor('true')");
     QTRY_COMPARE(m_view->told, QStringList("note 5: second"));
     QCOMPARE(evaluate(*m_view, "ann0.innerHTML").toString(), "second");
+}
+
+/// Of two functions with one name, the later script's would be called everywhere.
+void PageScriptTest::scriptsOfOnePageHaveNamesOfTheirOwn()
+{
+    static const QRegularExpression declaration("^(?:async )?function (\\w+)", QRegularExpression::MultilineOption);
+    QStringList names;
+    for (const char* const script : {"lmpage.js", "lmscript.js", "lmedit.js", "lmlists.js"})
+        for (const auto& found : declaration.globalMatch(QString::fromUtf8(LoadResourceByName(script)->bytes())))
+            names += found.captured(1);
+    QVERIFY(names.size() > 100);
+    names.sort();
+    const auto twice = std::ranges::adjacent_find(names);
+    QVERIFY2(twice == names.end(), qPrintable(twice == names.end() ? QString() : *twice));
 }
 
 WEB_TEST_MAIN(PageScriptTest)
