@@ -198,8 +198,8 @@ void SameVerseTest::searchesFindTheSame_data()
     QTest::addColumn<QString>("found");
     const BCV jonah(32, 2, 1, "ZID"), revelation12(66, 12, 0, "ZID");
     QTest::newRow("a verse counted otherwise") << std::string("RV1909") << BCVRange{jonah, jonah} << "32,2,2 32,2,2";
-    QTest::newRow("a chapter that others end later")
-        << std::string("WEB") << BCVRange{revelation12, revelation12} << "66,12,0 66,12,17";
+    QTest::newRow("a chapter that others end earlier")
+        << std::string("WEB") << BCVRange{revelation12, revelation12} << "66,12,0 66,13,1";
     QTest::newRow("the later end") << std::string("GNT") << BCVRange{revelation12, revelation12} << "66,12,1 66,12,18";
 }
 

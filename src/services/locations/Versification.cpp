@@ -515,7 +515,9 @@ try {
     if (passage.start.v == 0 && passage.end.v == 0 && result.size() == 1 &&
         lm::startIn(*this, passage.start, name).v == 0) {
         const BCVRange chapters{InTranslation(passage.start, name), InTranslation(passage.end, name)};
-        if (GetVerses(name, {chapters.end, chapters.end}).back() == result.back().end)
+        BCV last = GetVerses(name, {chapters.end, chapters.end}).back();
+        last.translation = name;
+        if (last == result.back().end)
             result = {chapters};
     }
     if (remembering) {
