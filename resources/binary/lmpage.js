@@ -731,6 +731,8 @@ function keepPlaceInReading() {
     countWrittenWords();
     if (readingPlace)
         returnToReadingPlace();
+    else if (getTextElement().isContentEditable)
+        noteReadingPlace(); // his first letter has led there, while the window got its buttons
 }
 
 /** A reading has neither verses nor marks, but a place that the reader comes back to. */

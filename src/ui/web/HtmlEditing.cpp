@@ -499,11 +499,18 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         m_isOnLink = m_view.GetHitInfo().m_bOverLink;
         m_hasPlace = !m_isOnLink && static_cast<const QMouseEvent&>(event).position().x() < words;
     }
+    const auto begin = [this](bool isLetter) {
+        emit writingWanted();
+        if (m_isOn && isLetter && std::exchange(m_isAfterBlank, false))
+            put({.pass = [this] {
+                QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
+                pass(blank);
+            }});
+        return m_isOn;
+    };
     if (event.type() == QEvent::InputMethod) { // a letter with an accent
         const auto& letter = static_cast<const QInputMethodEvent&>(event);
-        if (!letter.commitString().isEmpty() || !letter.preeditString().isEmpty())
-            emit writingWanted();
-        return m_isOn;
+        return (!letter.commitString().isEmpty() || !letter.preeditString().isEmpty()) && begin(true);
     }
     if (event.type() != QEvent::KeyPress)
         return false;
@@ -512,22 +519,15 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         m_hasPlace = false;
         m_isOnLink = true;
     }
-    const bool isAfterBlank = std::exchange(m_isAfterBlank, m_isAfterBlank && key.key() == Qt::Key_Shift);
-    // It turns pages, and where there is but one it mustn't delete the line that he has marked to read along.
-    if (key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection())) {
-        const double seen = m_view.page()->scrollPosition().y() / m_view.devicePixelRatio() + m_view.height();
-        m_isAfterBlank = m_hasPlace || !isScrolling || seen + 1 >= height; // there is none left
+    // It turns pages, unless a letter follows. Where there is but one it mustn't delete the line that he has marked to
+    // read along.
+    const bool isBlank = key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection());
+    if (isBlank || !(isLetter(key) || key.key() == Qt::Key_Shift))
+        m_isAfterBlank = isBlank;
+    if (isBlank ||
+        (!isLetter(key) && !(m_hasPlace ? changesText(key) : !m_isOnLink && goesOnWriting(key, m_view.hasSelection()))))
         return false;
-    }
-    if (!isLetter(key) && !(m_hasPlace ? changesText(key) : !m_isOnLink && goesOnWriting(key, m_view.hasSelection())))
-        return false;
-    emit writingWanted();
-    if (m_isOn && isAfterBlank && isLetter(key))
-        put({.pass = [this] {
-            QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
-            pass(blank);
-        }});
-    return m_isOn;
+    return begin(isLetter(key));
 }
 
 /// By a function of the page.
