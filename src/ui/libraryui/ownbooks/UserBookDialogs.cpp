@@ -54,9 +54,11 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
 {
     for (const BCV& verse : m_verses)
         m_verse->addItem(QString::number(verse.v));
-    m_verse->setCurrentIndex(std::max(m_verse->findText(QString::number(number)), 0));
     // In a mere list, the number of a verse that isn't offered would choose another one.
     m_verse->setEditable(true);
+    m_verse->setCurrentText(QString::number(number));
+    if (!FindChosen())
+        m_verse->setCurrentIndex(0);
     m_verse->setInsertPolicy(QComboBox::NoInsert);
     m_verse->setCompleter(nullptr);
     form()->addRow(chapter + ':', m_verse);

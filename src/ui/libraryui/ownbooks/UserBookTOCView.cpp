@@ -126,6 +126,13 @@ void CLMUserBookTOCView::FillMenu(QMenu& menu)
         menu.addAction(tr("Rename"), Qt::Key_F2, this, &CLMUserBookTOCView::RenameItem);
         menu.addAction(tr("Delete"), Qt::Key_Delete, this, &CLMUserBookTOCView::RemoveItem);
     }
+    if (canMove(currentItem())) {
+        menu.addSeparator();
+        for (const auto& [step, key] : {std::pair(-1, Qt::Key_Up), std::pair(1, Qt::Key_Down)})
+            if (const QTreeWidgetItem* const place = FindNextPlace(step))
+                menu.addAction(tr("Move to \"%1\"").arg(place->text(0)), QKeySequence(Qt::ALT | key), this,
+                               [this, step] { MoveItem(step); });
+    }
     menu.addSeparator();
     menu.addAction(tr("Collapse All"), this, [this] {
         setCurrentItem(topLevelItem(0));
@@ -201,7 +208,8 @@ void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
                               lm::TaskIcon::information);
         return;
     }
-    const BCV wanted = LM::services().m_bookMap->InTranslation(m_verse, here.translation);
+    const BCV shown = currentItem() ? m_book->GetReference(KeyOf(currentItem()))->GetRange().start : BCV();
+    const BCV wanted = LM::services().m_bookMap->InTranslation(m_verse.v ? m_verse : shown, here.translation);
     const bool isHere = wanted.b == here.b && wanted.c == here.c;
     CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses, isHere ? wanted.v : 0,
                                      m_book->GetSubtopicVerses(KeyOf(chapter)));
@@ -361,16 +369,22 @@ void CLMUserBookTOCView::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
     emit contentsChanged();
 }
 
-/// To the topic, chapter or day before the one in which it stands, or behind it.
-void CLMUserBookTOCView::MoveItem(int step)
+/// The topic, chapter or day before the one in which the item stands, or behind it.
+QTreeWidgetItem* CLMUserBookTOCView::FindNextPlace(int step)
 {
     std::vector<QTreeWidgetItem*> items;
     collect(*this, topLevelItem(0), items);
     const auto from = std::ranges::find(items, currentItem()->parent()) - items.begin();
-    for (auto i = from + step; i >= 0 && i < std::ssize(items); i += step) {
+    for (auto i = from + step; i >= 0 && i < std::ssize(items); i += step)
         if (canDropOn(items[i], currentItem()))
-            return move(items[i], currentItem());
-    }
+            return items[i];
+    return nullptr;
+}
+
+void CLMUserBookTOCView::MoveItem(int step)
+{
+    if (QTreeWidgetItem* const place = FindNextPlace(step))
+        move(place, currentItem());
 }
 
 void CLMUserBookTOCView::keyPressEvent(QKeyEvent* event)

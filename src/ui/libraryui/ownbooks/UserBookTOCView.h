@@ -59,6 +59,7 @@ private:
     void AddVerseItem(QTreeWidgetItem* chapter);
     void AddDayItem(QTreeWidgetItem* day);
     void Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog);
+    QTreeWidgetItem* FindNextPlace(int step);
     void MoveItem(int step);
 
     std::shared_ptr<CLMUserBookStructure> m_book;

@@ -282,7 +282,7 @@ private slots:
         QCOMPARE(menuOf(0), "Collapse All");
         QCOMPARE(menuOf(*m_book->FindLetterTopic('G')), "Add Topic, Collapse All");
         QCOMPARE(menuOf(m_grace), "Add Item, Rename, Delete, Collapse All");
-        QCOMPARE(menuOf(m_section), "Edit Item, Rename, Delete, Collapse All");
+        QCOMPARE(menuOf(m_section), "Edit Item, Rename, Delete, Move to \"Faith\", Collapse All");
     }
 
     void showsWhatAnotherWindowChanged()
