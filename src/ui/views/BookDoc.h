@@ -51,11 +51,12 @@ protected:
     QString GetPaperSource() const override;
     /// Whether the reader writes about the place that he sees here, or has only broken off.
     virtual bool IsBeingWritten() const;
+    /// Where the book opens.
+    virtual std::int32_t FindStart() const;
 
 private:
     CLMBookDoc(lm::BookWindow* window);
 
-    std::int32_t FindStart() const;
     std::optional<std::int32_t> FindDay(QDate date) const;
     std::int32_t FindPlaceLeft() const;
     void BeginDay(QDate today);

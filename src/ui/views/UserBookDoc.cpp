@@ -10,6 +10,7 @@
 #include "locations/LocationKinds.h"
 #include "locations/Versification.h"
 #include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "userdata/HighlightColors.h"
@@ -21,6 +22,8 @@
 #include "words/HtmlWords.h"
 
 #include <QMenu>
+
+#include <ranges>
 
 using namespace lm;
 using LMUserBook::ItemKind;
@@ -47,12 +50,14 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(m_page, &CLMView::bookChanged, this, [this] {
         m_editor->SetBook(GetBook());
         m_contents->SetVerse(GetReadersPassage()); // where it opens
+        m_othersChanges = CountOthersChanges();
     });
     connect(m_page, &CLMView::loadFinished, this, [this] {
         m_page->CallPageScript("keepInSight");
         ReturnToPlace();
         Place& place = m_places[m_page->GetSection()]; // the same page, loaded anew, doesn't lead back there
         place = {.letter = place.letter, .letters = place.letters};
+        m_renewed = 0;
         // Only the contents show what an item is called, and readers may not see them.
         const QString item = GetPaperTitle();
         m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
@@ -69,6 +74,9 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(&m_editor->GetEditing(), &HtmlEditing::writingWanted, this, [this] {
         if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
             EditSection(m_page->GetSection());
+        else
+            GetWindow()->TellOfPlace(tr("Nothing can be written on this page. Choose an item in the contents, or add "
+                                        "one with the plus sign above the text."));
     });
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
         for (CLMUserBookDoc* const window : FindWindows(*GetBook())) {
@@ -94,8 +102,10 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(look, &QTimer::timeout, this, [this] {
         const bool isBusy = // with what the contents show
             QApplication::activeModalWidget() || QApplication::activePopupWidget() || QApplication::mouseButtons();
-        if (!isBusy && m_page->isVisible())
-            m_contents->ShowOthersChanges();
+        if (isBusy || !m_page->isVisible())
+            return;
+        m_contents->ShowOthersChanges();
+        ShowOthersText();
     });
     look->start(lookInterval);
 }
@@ -193,6 +203,8 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
             return;
         const auto item = std::make_shared<CLMUserBookItem>(own->GetItem(place));
         m_edited = key;
+        m_isLookingUp = false;
+        m_renewed = 0;
         say(tr("writing"));
         GetWindow()->TellOfPlace({});
         m_page->Load(); // what is typed into a page that goes is lost
@@ -248,6 +260,7 @@ void CLMUserBookDoc::StopEditing()
 
 void CLMUserBookDoc::LeaveSection(std::int32_t next)
 {
+    m_isLookingUp = false;
     if (!m_edited)
         KeepPlace();
     if (!m_edited || next == m_edited)
@@ -286,7 +299,7 @@ void CLMUserBookDoc::ReturnToPlace()
 bool CLMUserBookDoc::IsBeingWritten() const
 {
     const bool isSeen = m_page->isVisible();
-    return CLMBookDoc::IsBeingWritten() ||
+    return CLMBookDoc::IsBeingWritten() || m_isLookingUp ||
            (m_edited && (!isSeen || m_editor->GetEditing().IsBegun() || m_editor->IsWriting()));
 }
 
@@ -310,15 +323,45 @@ bool CLMUserBookDoc::IsAbout(const BCV& verse) const
                                 [&](const BCV& next) { return next.v > own.v && next.v <= there.v; });
 }
 
-/// Where other windows only go on in the passage, it stays. So it does when he looks up, from the text that he is
-/// writing, a passage on which he has written nothing: he wants to read that, and goes on here.
+/// He goes on with the item that he had last, or else with the one that he began last: on the passage that he reads, if
+/// there is one. A diary's new day has none yet.
+std::int32_t CLMUserBookDoc::FindStart() const
+{
+    const std::int32_t place = CLMBookDoc::FindStart();
+    const auto contents = std::dynamic_pointer_cast<CLMUserBookStructure>(GetBook()->GetStructure());
+    if (!contents || LMUserBook::KindOf(place) == ItemKind::Section)
+        return place;
+    std::vector<std::int32_t> items = contents->GetItems(place);
+    if (items.empty() && GetBook()->GetInformation()->GetSyncType() != SyncType::Date)
+        items = contents->GetItems(0);
+    for (const CLMHistoryEvent& event : LM::services().m_history->GetEvents() | std::views::reverse) {
+        const auto* const last = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
+        if (last && last->GetBookId() == GetBookId() && std::ranges::count(items, last->GetSection()))
+            return last->GetSection();
+    }
+    return items.empty() ? place : items.back();
+}
+
+static bool isBibleOpen()
+{
+    return std::ranges::any_of(MainWindow::get()->documents().all(), [](const CLMDocBase* document) {
+        const auto* const window = dynamic_cast<const CLMBookDoc*>(document);
+        return window && window->GetBook() && window->GetBookType() == ebcBibles;
+    });
+}
+
+/// Where other windows only go on in the passage, it stays. So it does when he looks up, from a text of his, a passage
+/// on which he has written nothing: he wants to read that, and comes back.
 void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 {
     const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get());
     const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get());
     const BCV verse = place ? place->GetReference()->GetRange().start : parallel ? parallel->GetBCV() : BCV();
     const bool isOfOthers = parallel || (place && place->GetBookId() != GetBookId());
-    const bool isLookedUp = isOfOthers && verse.b && m_editor->IsWriting() && !HasItem(verse);
+    const bool isAtItem =
+        GetActiveDocument() == this && LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section && isBibleOpen();
+    const bool isLookedUp = isOfOthers && verse.b && (m_editor->IsWriting() || isAtItem) && !HasItem(verse);
+    m_isLookingUp = m_isLookingUp || (isLookedUp && !m_edited);
     const bool isLed = force && !isLookedUp;
     if (isLed || !IsAbout(verse))
         CLMBookDoc::OnSync(location, isLed);
@@ -384,6 +427,9 @@ void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
     if (m_page->GetSection() != section || m_edited)
         return;
     const CLMMemBufPtr text = GetBook()->GetContent(CLMBookLocation(*GetBookId(), section), {});
+    const std::size_t mark = text ? qHash(text->bytes()) : 0;
+    if (mark && std::exchange(m_renewed, mark) == mark)
+        return;
     if (text && m_page->ShowsBook())
         m_page->CallPageScript("renewText", {QString::fromUtf8(text->bytes())}); // a new page wouldn't know his place
     else
@@ -406,6 +452,24 @@ void CLMUserBookDoc::FollowOthers()
         m_page->Refresh(); // it lists what is below it
     }
     m_contents->SyncToSection(m_page->GetSection());
+}
+
+std::size_t CLMUserBookDoc::CountOthersChanges() const
+{
+    const auto book = GetBook() ? std::dynamic_pointer_cast<CLMUserBookStructure>(GetBook()->GetStructure()) : nullptr;
+    return book ? book->CountOthersChanges() : 0;
+}
+
+/// What somebody else has written into the item in sight.
+void CLMUserBookDoc::ShowOthersText()
+{
+    const std::size_t changes = m_page->IsLoading() ? 0 : CountOthersChanges(); // a page that goes would take it along
+    if (!changes || std::exchange(m_othersChanges, changes) == changes)
+        return;
+    if (m_edited)
+        m_editor->GetEditing().RenewText();
+    else if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
+        ShowSectionChanges(m_page->GetSection());
 }
 
 void CLMUserBookDoc::ShowContentsChanges()

@@ -27,6 +27,7 @@ public:
 
 protected:
     bool IsBeingWritten() const override;
+    std::int32_t FindStart() const override;
 
 private:
     void AddContentsCommands();
@@ -46,11 +47,16 @@ private:
     void ShowSectionChanges(std::int32_t section);
     void ShowContentsChanges();
     void FollowOthers();
+    std::size_t CountOthersChanges() const;
+    void ShowOthersText();
 
     CLMView* m_page;
     CLMUserBookTOCView* m_contents;
     lm::HtmlEditor* m_editor;
-    std::int32_t m_edited = 0; ///< the section in the editor; 0: none
+    std::int32_t m_edited = 0;       ///< the section in the editor; 0: none
+    bool m_isLookingUp = false;      ///< a passage, from the item in sight
+    std::size_t m_othersChanges = 0; ///< of the book, as far as they are shown
+    std::size_t m_renewed = 0;       ///< what has come into the page since that is there
 
     struct Place {
         std::string lines{}; ///< in sight

@@ -68,8 +68,8 @@ std::string toHtml(const QString& text)
 }
 
 /// Where there is nothing to read yet.
-constexpr char howToWrite[] = "<p class=\"quiet\">To write, choose a place in the contents, then the plus sign above "
-                              "the text, or the menu key and Add.</p>";
+constexpr char howToWrite[] = "<p class=\"quiet howTo\">To write, choose a place in the contents, then the plus sign "
+                              "above the text, or the menu key and Add.</p>";
 
 } // namespace
 

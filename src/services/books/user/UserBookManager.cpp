@@ -409,7 +409,7 @@ bool CLMUserBookManager::Reconnect() const
         m_database.set_busy_timeout(patience);
         lm::keepInOneFile(m_database);
         m_words.clear(); // another computer may have written there
-        m_itemsVersion = 0;
+        m_itemsVersion = m_othersVersion = 0;
         return true;
     } catch (const database_error&) {
         return false;
@@ -619,9 +619,10 @@ std::int32_t CLMUserBookManager::GetParent(std::int32_t section) const
     return ReadKey("select PARENTID from SECTIONPARENTS where PKID = ?", section);
 }
 
-/// Windows ask for it again and again. They don't wait for others who are writing, and trouble with the file is told
-/// when the reader wants something of it.
-std::size_t CLMUserBookManager::GetItemsMark() const
+/// Windows ask again and again. They don't wait for others who are writing, and trouble with the file is told when the
+/// reader wants something of it.
+template <class Work>
+std::size_t CLMUserBookManager::ReadAtOnce(Work work) const
 {
     const std::unique_lock lock(m_mutex, std::try_to_lock);
     if (!lock || m_isChanging)
@@ -629,7 +630,15 @@ std::size_t CLMUserBookManager::GetItemsMark() const
     const auto patient = qScopeGuard([this] { m_database.set_busy_timeout(patience); });
     try {
         m_database.set_busy_timeout(0);
-        const int version = m_database.execute_int("pragma data_version");
+        return work(m_database.execute_int("pragma data_version"));
+    } catch (const database_error&) {
+        return 0;
+    }
+}
+
+std::size_t CLMUserBookManager::GetItemsMark() const
+{
+    return ReadAtOnce([this](int version) {
         if (version == m_itemsVersion)
             return m_itemsMark;
         sqlite3_statement items(m_database, "select PKID, PARENTID, CAPTION from SECTIONPARENTS join SECTIONS using "
@@ -639,9 +648,15 @@ std::size_t CLMUserBookManager::GetItemsMark() const
             mark = qHashMulti(mark, rows.get_int(0), rows.get_int(1), rows.get_qstring(2));
         m_itemsVersion = version;
         return m_itemsMark = std::max<std::size_t>(mark, 1);
-    } catch (const database_error&) {
-        return 0;
-    }
+    });
+}
+
+std::size_t CLMUserBookManager::CountOthersChanges() const
+{
+    return ReadAtOnce([this](int version) {
+        m_othersChanges += std::exchange(m_othersVersion, version) != version;
+        return m_othersChanges;
+    });
 }
 
 std::int32_t CLMUserBookManager::GetLastSection() const

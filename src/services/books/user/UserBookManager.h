@@ -87,6 +87,8 @@ public:
     /// Another number whenever items have been added, renamed, moved or deleted, also by somebody else; 0 while that
     /// can't be read at once.
     std::size_t GetItemsMark() const;
+    /// Grows whenever somebody else has written anything in the book; 0 while that can't be read at once.
+    std::size_t CountOthersChanges() const;
     std::int32_t GetParent(std::int32_t section) const;
     /// The highest key of a section, 0 when there is none.
     std::int32_t GetLastSection() const;
@@ -127,6 +129,8 @@ private:
     bool Reconnect() const;
     template <class Work>
     auto Read(Work work) const;
+    template <class Work>
+    std::size_t ReadAtOnce(Work work) const;
     template <class... Values>
     std::int32_t ReadKey(std::string_view sql, const Values&... values) const;
     template <class... Values>
@@ -155,6 +159,8 @@ private:
     mutable int m_wordsVersion = 0;
     mutable std::size_t m_itemsMark = 0;
     mutable int m_itemsVersion = 0;
+    mutable std::size_t m_othersChanges = 0;
+    mutable int m_othersVersion = 0;
 };
 
 } // namespace LMUserBook

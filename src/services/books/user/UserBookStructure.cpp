@@ -71,6 +71,14 @@ std::size_t CLMUserBookStructure::CountWords(std::int32_t section) const
     return lm::countedWords(QString::fromStdString(m_book->GetSectionData(section).value_or(""))).size();
 }
 
+std::vector<std::int32_t> CLMUserBookStructure::GetItems(std::int32_t above) const
+{
+    std::vector<std::int32_t> items;
+    std::ranges::transform(m_book->GetParentLinks(above ? std::optional(above) : std::nullopt),
+                           std::back_inserter(items), &Child::key);
+    return items;
+}
+
 std::vector<BCV> CLMUserBookStructure::GetSubtopicVerses(std::int32_t subtopic) const
 {
     return m_book->GetSectionVerses(subtopic);
@@ -128,6 +136,11 @@ bool CLMUserBookStructure::DeleteItem(std::int32_t key, std::optional<std::size_
 std::size_t CLMUserBookStructure::GetItemsMark() const
 {
     return m_book->GetItemsMark();
+}
+
+std::size_t CLMUserBookStructure::CountOthersChanges() const
+{
+    return m_book->CountOthersChanges();
 }
 
 bool CLMUserBookStructure::RenameItem(std::int32_t key, const QString& caption, const Reference& reference)

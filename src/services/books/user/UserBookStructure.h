@@ -37,8 +37,11 @@ public:
     bool DeleteItem(std::int32_t key, std::optional<std::size_t> known = {});
     /// See LMUserBook::CLMUserBookManager.
     std::size_t GetItemsMark() const;
+    std::size_t CountOthersChanges() const;
     /// Renames a section or subtopic.
     bool RenameItem(std::int32_t key, const QString& caption, const CLMBookReference& reference = {});
+    /// The sections of a topic or subtopic, or all of the book, in the order in which they were begun.
+    std::vector<std::int32_t> GetItems(std::int32_t above) const;
     /// The verses of the subtopic that have a section, wherever that was moved.
     std::vector<BCV> GetSubtopicVerses(std::int32_t subtopic) const;
     /// As its file has it now.

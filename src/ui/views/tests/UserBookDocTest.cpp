@@ -13,6 +13,7 @@
 #include "locations/LocationKinds.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditor.h"
@@ -154,20 +155,45 @@ private slots:
         QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_seventeen);
     }
 
-    /// He reads the passage beside it. If he has written on that, he goes there.
+    /// He reads the passage beside it, also when he hasn't written yet. If he has written on that, he goes there.
     void whoLooksUpAPassageStaysInHisText()
     {
         m_program->dockView(m_program->open(webster));
-        edit(*m_window, m_sixteen);
-        for (const QString passage : {"John 4:2", "John 3:18", "John 3"}) {
-            QVERIFY(QuickFind(passage));
-            QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_sixteen);
-            QCOMPARE(GetActiveDocument()->GetBookId(), webster);
-            m_program->documents().activate(m_window);
-            m_window->GetMainView()->setFocus();
+        for (const bool isWriting : {true, false}) {
+            edit(*m_window, m_sixteen);
+            if (!isWriting)
+                m_window->GetCommands().at(lm::editItemCommand).run();
+            for (const QString passage : {"John 4:2", "John 3:18", "John 3"}) {
+                QVERIFY(QuickFind(passage));
+                QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_sixteen);
+                QCOMPARE(GetActiveDocument()->GetBookId(), webster);
+                m_program->documents().activate(m_window);
+                m_window->GetMainView()->setFocus();
+            }
+            QVERIFY(QuickFind("John 3:17"));
+            QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_seventeen);
         }
-        QVERIFY(QuickFind("John 3:17"));
-        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_seventeen);
+    }
+
+    void itOpensWhereHeWrote()
+    {
+        edit(*m_window, m_sixteen);
+        QVERIFY(m_program->documents().closeAll());
+        QCOMPARE(FindDocView<CLMView>(open())->GetSection(), m_sixteen);
+        QVERIFY(m_program->documents().closeAll());
+        LM::services().m_history->Clear(); // the next day
+        QCOMPARE(FindDocView<CLMView>(open())->GetSection(), m_seventeen);
+    }
+
+    void whoTypesWhereNothingCanBeWrittenIsTold()
+    {
+        m_window->GoToSection(*m_book->GetStructure()->FindKey(CLMBookReference(BCV(43, 3, 0)), true));
+        waitUntil(*m_window, "getTextElement().innerText.includes('John 3')");
+        QVERIFY(!isTold(*m_window));
+        write(*m_window, "God");
+        QVERIFY(isTold(*m_window));
+        m_window->GoToSection(m_sixteen);
+        QVERIFY(!isTold(*m_window));
     }
 
     void whoAddsAVerseThatHasItsItemGoesOnThere()
@@ -218,6 +244,23 @@ private slots:
         QTRY_VERIFY(contents->currentItem() && contents->currentItem()->text(0) == "The love of God");
         QCOMPARE(contents->currentItem()->parent()->childCount(), 1);
         QVERIFY(!isTold(*m_window));
+    }
+
+    /// So he reads, prints and deletes what is there now.
+    void whatSomebodyElseWritesComesIntoSight()
+    {
+        LMUserBook::CLMUserBookManager others(m_folder->filePath("KD4.udf"));
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_sixteen));
+        QVERIFY(others.SetSectionData(m_sixteen, "<div>One three</div>"));
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "One three", patience);
+
+        edit(*m_window, m_sixteen);
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+Home, Ctrl+Right"));
+        QVERIFY(others.SetSectionData(m_sixteen, "<div>Zero, One three</div>"));
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "Zero, One three", patience);
+        write(*m_window, " two");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Zero, One two three</div>", patience);
     }
 
     /// Another window may have written there since.
@@ -421,7 +464,10 @@ private slots:
     {
         edit(*m_window, m_sixteen);
         write(*m_window, "Loved");
-        answerDialog([](QDialog& dialog) { dialog.accept(); });
+        answerDialog([](QDialog& dialog) {
+            dialog.findChild<QComboBox*>()->setCurrentText("18");
+            dialog.accept();
+        });
         QTest::keyClick(m_program->windowHandle(), Qt::Key_Insert);
         QTRY_VERIFY_WITH_TIMEOUT(FindDocView<CLMView>(m_window)->GetSection() > m_seventeen, patience);
         write(*m_window, "Next");
@@ -487,6 +533,13 @@ private slots:
         QVERIFY(!started.isEmpty() || started.wait());
         write(*m_window, " the");
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God So loved the", patience);
+
+        // The blank has turned the page.
+        m_window->GetCommands().at(lm::editItemCommand).run();
+        m_window->GoToSection(m_sixteen);
+        QTRY_VERIFY_WITH_TIMEOUT(page->page()->contentsSize().height() > 2 * page->height(), patience);
+        write(*m_window, " end");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).endsWith("<div>line end</div>"), patience);
     }
 
     /// Else it would have turned the page.
@@ -745,7 +798,7 @@ private slots:
         m_window->OnSync(std::make_shared<CLMParallelLocation>(BCV(43, 4, 5)), false);
         QCOMPARE(offered(), "5");
         QVERIFY(QuickFind("John 3:16")); // it has its item
-        QCOMPARE(offered(), "1");
+        QCOMPARE(offered(), "16");
 
         // Also where he was writing elsewhere.
         edit(*m_window, m_sixteen);
