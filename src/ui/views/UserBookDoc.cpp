@@ -57,7 +57,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         ReturnToPlace();
         Place& place = m_places[m_page->GetSection()]; // the same page, loaded anew, doesn't lead back there
         place = {.letter = place.letter, .letters = place.letters};
-        m_renewed = 0;
+        m_shownText = GetTextMark();
         // Only the contents show what an item is called, and readers may not see them.
         const QString item = GetPaperTitle();
         m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
@@ -204,7 +204,6 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         const auto item = std::make_shared<CLMUserBookItem>(own->GetItem(place));
         m_edited = key;
         m_isLookingUp = false;
-        m_renewed = 0;
         say(tr("writing"));
         GetWindow()->TellOfPlace({});
         m_page->Load(); // what is typed into a page that goes is lost
@@ -253,6 +252,7 @@ void CLMUserBookDoc::StopEditing()
     const bool isLeft = m_page->GetSection() != std::exchange(m_edited, 0);
     m_editor->GetEditing().EndText();
     m_editor->hide();
+    m_shownText = GetTextMark();
     if (isLeft || !isStored)
         m_page->Refresh();
     RefreshCommands();
@@ -427,8 +427,7 @@ void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
     if (m_page->GetSection() != section || m_edited)
         return;
     const CLMMemBufPtr text = GetBook()->GetContent(CLMBookLocation(*GetBookId(), section), {});
-    const std::size_t mark = text ? qHash(text->bytes()) : 0;
-    if (mark && std::exchange(m_renewed, mark) == mark)
+    if (const std::size_t mark = GetTextMark(); std::exchange(m_shownText, mark) == mark)
         return;
     if (text && m_page->ShowsBook())
         m_page->CallPageScript("renewText", {QString::fromUtf8(text->bytes())}); // a new page wouldn't know his place
@@ -458,6 +457,13 @@ std::size_t CLMUserBookDoc::CountOthersChanges() const
 {
     const auto book = GetBook() ? std::dynamic_pointer_cast<CLMUserBookStructure>(GetBook()->GetStructure()) : nullptr;
     return book ? book->CountOthersChanges() : 0;
+}
+
+/// Another one for another text in the item in sight.
+std::size_t CLMUserBookDoc::GetTextMark() const
+{
+    const CLMMemBufPtr text = GetBook() ? GetBook()->GetContent(*GetLocation(), {}) : nullptr;
+    return text ? qHash(text->bytes()) : 0;
 }
 
 /// What somebody else has written into the item in sight.

@@ -48,6 +48,7 @@ private:
     void ShowContentsChanges();
     void FollowOthers();
     std::size_t CountOthersChanges() const;
+    std::size_t GetTextMark() const;
     void ShowOthersText();
 
     CLMView* m_page;
@@ -56,7 +57,7 @@ private:
     std::int32_t m_edited = 0;       ///< the section in the editor; 0: none
     bool m_isLookingUp = false;      ///< a passage, from the item in sight
     std::size_t m_othersChanges = 0; ///< of the book, as far as they are shown
-    std::size_t m_renewed = 0;       ///< what has come into the page since that is there
+    std::size_t m_shownText = 0;     ///< its mark
 
     struct Place {
         std::string lines{}; ///< in sight
