@@ -1206,12 +1206,37 @@ function isWiderThanPaper(text) {
     return isWider;
 }
 
+/** Where a page lists texts, a sheet has them themselves. */
+function addTextsForPaper(texts) {
+    const page = getTextElement();
+    page.querySelector(":scope > .onPaper")?.remove();
+    page.querySelectorAll(":scope > ul").forEach(list => list.className = "onScreen");
+    const all = document.createElement("div");
+    all.className = "onPaper";
+    for (const [title, html] of texts) {
+        const text = document.createElement("div");
+        text.innerHTML = html;
+        if (!isHeadedBy(text.textContent, title)) {
+            const heading = document.createElement("h3");
+            heading.textContent = title;
+            text.prepend(heading);
+        }
+        all.append(text);
+    }
+    page.append(all);
+    keepInSight(all);
+}
+
+function isHeadedBy(text, title) {
+    const start = text.trimStart();
+    return start.toLowerCase().startsWith(title.toLowerCase())
+        && !/^ ?\p{Ll}/u.test(start.slice(title.length)); // a sentence that begins so
+}
+
 /** Books have headings. What the reader writes is often called something in the window only. */
 function setPaperTitle(title) {
     const text = getTextElement();
-    const start = text.innerText.trimStart();
-    const hasHeading = start.toLowerCase().startsWith(title.toLowerCase())
-        && !/^ ?\p{Ll}/u.test(start.slice(title.length)); // a sentence that begins so
+    const hasHeading = isHeadedBy(text.innerText, title);
     text.toggleAttribute("data-wide", isWiderThanPaper(text));
     text.toggleAttribute("data-long", /\S{40}/.test(text.textContent)); // an address, say
     const last = text.lastChild;
@@ -1267,6 +1292,7 @@ function getTextToSend(title) {
     const heading = document.createElement("h2");
     heading.textContent = getTextElement().dataset.title ?? "";
     const page = document.body.cloneNode(true);
+    page.querySelectorAll(".onScreen").forEach(part => part.remove());
     // Whoever gets it doesn't write in it.
     page.querySelectorAll("[contenteditable]").forEach(text => text.replaceWith(...text.childNodes));
     return (heading.textContent && heading.outerHTML) + page.innerHTML;

@@ -84,6 +84,7 @@ void PageDocument::AddPageCommands()
     AddCommand(sendDocumentCommand,
                {.run =
                     [this] {
+                        CompletePage();
                         m_page->AskPageScript("getTextToSend", {GetPaperTitle()}, [this](const QVariant& html) {
                             mailPage(makePage(m_page->CleanCopy(html.toString().toStdString())));
                         });
@@ -97,10 +98,18 @@ void PageDocument::AddPageCommands()
     const auto getTitle = [this] {
         return GetPage() == m_page ? GetPaperTitle() : tr("Annotation on %1").arg(GetPaperTitle());
     };
-    AddCommand(printCommand,
-               {.run = [=, this] { GetPage()->Print(getTitle(), GetPaperSource()); }, .isEnabled = hasText});
-    AddCommand(printPreviewCommand,
-               {.run = [=, this] { GetPage()->PrintPreview(getTitle(), GetPaperSource()); }, .isEnabled = hasText});
+    AddCommand(printCommand, {.run =
+                                  [=, this] {
+                                      CompletePage();
+                                      GetPage()->Print(getTitle(), GetPaperSource());
+                                  },
+                              .isEnabled = hasText});
+    AddCommand(printPreviewCommand, {.run =
+                                         [=, this] {
+                                             CompletePage();
+                                             GetPage()->PrintPreview(getTitle(), GetPaperSource());
+                                         },
+                                     .isEnabled = hasText});
     AddCommand(openLinkCommand, {.run = [this] { ShellOpen(GetPage()->GetHitInfo().m_link); },
                                  .isEnabled = [this] { return isOutsideAddress(GetPage()->GetHitInfo().m_link); }});
 }

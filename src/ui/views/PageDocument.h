@@ -29,6 +29,8 @@ protected:
 
     /// The commands in it are those of this document. There is no menu when `build` answers false.
     void ShowMenu(const QPoint& globalPosition, const std::function<bool(QMenu&)>& build);
+    /// Adds to the page what it has on paper and in letters only.
+    virtual void CompletePage() {}
     /// What a printed page is called.
     virtual QString GetPaperTitle() const { return GetTitle(); }
     /// Whether the page has anything for paper or a letter.

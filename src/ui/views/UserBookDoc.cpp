@@ -295,6 +295,18 @@ void CLMUserBookDoc::ReturnToPlace()
     m_page->CallPageScript("goOnAt", {place.letter, place.letters, place.word});
 }
 
+void CLMUserBookDoc::CompletePage()
+{
+    const auto book = std::dynamic_pointer_cast<CLMUserBook>(GetBook());
+    if (!book)
+        return;
+    QVariantList texts;
+    for (const auto& [title, text] : book->GetTextsBelow(m_page->GetSection()))
+        texts.push_back(QVariantList{title, text});
+    if (!texts.empty())
+        m_page->CallPageScript("addTextsForPaper", {QVariant(texts)});
+}
+
 /// Beside other windows he sees where a text goes in which he hasn't written yet, and behind them he doesn't.
 bool CLMUserBookDoc::IsBeingWritten() const
 {

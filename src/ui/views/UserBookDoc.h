@@ -28,6 +28,8 @@ public:
 protected:
     bool IsBeingWritten() const override;
     std::int32_t FindStart() const override;
+    /// Of a topic, the texts in it.
+    void CompletePage() override;
 
 private:
     void AddContentsCommands();

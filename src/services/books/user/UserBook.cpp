@@ -68,8 +68,8 @@ std::string toHtml(const QString& text)
 }
 
 /// Where there is nothing to read yet.
-constexpr char howToWrite[] = "<p class=\"quiet howTo\">To write, choose a place in the contents, then the plus sign "
-                              "above the text, or the menu key and Add.</p>";
+constexpr char howToWrite[] = "<p class=\"quiet onScreen\">To write, choose a place in the contents, then the plus "
+                              "sign above the text, or the menu key and Add.</p>";
 
 } // namespace
 
@@ -180,6 +180,18 @@ std::string CLMUserBook::BuildUserBookNodePage(std::int32_t key) const
                 toHtml(title) + "</a>";
     }
     return page + "</ul>";
+}
+
+std::vector<std::pair<QString, QString>> CLMUserBook::GetTextsBelow(std::int32_t topic) const
+{
+    std::vector<std::pair<QString, QString>> texts;
+    for (const auto& [key, title] : m_structure->GetChildKeys(topic)) {
+        if (KindOf(key) == ItemKind::Section)
+            texts.emplace_back(title, QString::fromStdString(m_book->GetSectionData(key).value_or("")));
+        else
+            std::ranges::move(GetTextsBelow(key), std::back_inserter(texts));
+    }
+    return texts;
 }
 
 bool CLMUserBook::CanDisplay(const CLMLocation& location) const

@@ -67,6 +67,8 @@ public:
     QString SaveSection(const CLMLocation& section, QString& html, const QString& known,
                         CLMUserBookItem* item = nullptr);
     CLMUserBookItem GetItem(const CLMLocation& section) const;
+    /// Title and text of all sections in a topic, a subtopic or the book.
+    std::vector<std::pair<QString, QString>> GetTextsBelow(std::int32_t topic) const;
     /// Whether the reader has deleted the section here, and with it what he was writing in any window.
     bool HasDeleted(const CLMLocation& section) const;
     /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its

@@ -621,6 +621,19 @@ private slots:
         }
     }
 
+    void aTopicHasItsTextsOnPaper()
+    {
+        for (const auto& [item, text] : {std::pair(m_sixteen, "<div>God so loved</div>"),
+                                         {m_seventeen, "<div>John 3:17</div><div>Not to condemn</div>"}})
+            LMUserBook::CLMUserBookManager(m_folder->filePath("KD4.udf")).SetSectionData(item, text);
+        FindDocView<CLMView>(m_window)->GoToSection(
+            *book().GetUserBookStructure()->FindKey(CLMBookReference(BCV(43, 3, 0)), true));
+        QTRY_VERIFY_WITH_TIMEOUT(pageText(*m_window).contains("John 3:16"), patience);
+        m_program->commands().run(lm::printPreviewCommand);
+        QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, "document.querySelector('.onPaper')?.textContent").toString(),
+                                  "John 3:16God so lovedJohn 3:17Not to condemn", patience);
+    }
+
     void twoWindowsShowOneText()
     {
         CLMUserBookDoc* const other = open();
