@@ -1276,6 +1276,10 @@ function passBreak(event) {
  * would leave that out. What takes the place of whole lines has their end.
  */
 function openLastLine(text) {
+    const below = text.lastElementChild; // a table: else all that he writes there had the distances of foreign paragraphs
+    if (below?.nodeName === "P" && !below.textContent.trim() && below.previousElementSibling?.nodeName === "TABLE"
+        && !below.querySelector("img"))
+        below.remove();
     let last = text;
     while (last.lastElementChild && last.nodeName !== "TABLE" && !last.lastElementChild.nextSibling?.textContent.trim())
         last = last.lastElementChild;

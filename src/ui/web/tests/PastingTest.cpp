@@ -83,6 +83,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table><colgroup span='2' width='85'></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>",
         "<table><colgroup span=\"2\" width=\"85\"></colgroup><tbody><tr><td>A</td><td>B</td></tr></tbody></table>"
         "<div><br></div>");
+    row("a table of a word processor, with a line of this text below",
+        "<table><tr><td>A</td></tr></table>\n<p style='margin-bottom: 8pt'>&nbsp;</p>\n",
+        "<table><tbody><tr><td>A</td></tr></tbody></table><div><br></div>");
     row("a table of an online document, with a line below",
         "<p>A</p><div><div><table><tr><td>B</td></tr></table></div></div>",
         "<p>A</p><div><div><table><tbody><tr><td>B</td></tr></tbody></table></div></div><div><br></div>");
