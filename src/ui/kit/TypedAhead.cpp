@@ -276,10 +276,10 @@ void TypedAhead::waitFor(QWindow* window)
 
 bool TypedAhead::isWindowOpening() const
 {
-    return areHeld() || isDialogOpening() || (m_opening && m_opening->isVisible());
+    return isDialogOpening() || (m_opening && m_opening->isVisible());
 }
 
-/// If nothing but their order keeps keys from their window. A dialog may need a click to get them.
+/// For what has the keys already, or a page that is still busy. A window that opens may need a click to get them.
 bool TypedAhead::areWaiting() const
 {
     return (m_coming || !m_held.empty()) && QGuiApplication::focusWindow() && !isWindowOpening();
@@ -309,7 +309,7 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     if (isInWork && (!isKey(key) || key.detail == escape))
         return false;
     // What was typed before a click, or before a window ends, belongs where the reader was then.
-    const bool isHeld = isKey(key) ? isInWork || isWindowOpening() || isClosed(key.event) ||
+    const bool isHeld = isKey(key) ? isInWork || areHeld() || isWindowOpening() || isClosed(key.event) ||
                                          (!isBack && (m_isAtWork || m_coming || !m_held.empty() || isEarly(key)))
                                    : !isBack && areWaiting();
     if (isHeld) {
@@ -347,7 +347,7 @@ void TypedAhead::handOn()
     xcb_connection_t* const system = connectionToSystem();
     const QWindow* const window = QGuiApplication::focusWindow();
     const QWidget* const dialog = QApplication::activeModalWidget();
-    if (m_isAtWork || m_coming || !system || !window || isWindowOpening() || (m_isBreathing && !dialog) ||
+    if (m_isAtWork || m_coming || !system || !window || areHeld() || isWindowOpening() || (m_isBreathing && !dialog) ||
         (!m_held.empty() && isEarly(m_held.front())))
         return;
     xcb_key_press_event_t key{};

@@ -240,6 +240,13 @@ private slots:
         TypedAhead clicked(&window);
         QVERIFY(!isClickHeld(clicked));
         QVERIFY(isHeld(clicked));
+
+        // Behind what waits for a busy page, too: else it would be written where the click leads.
+        TypedAhead busy(&window);
+        TypedAhead::hold(&window);
+        QVERIFY(!isClickHeld(busy));
+        QVERIFY(isHeld(busy));
+        QVERIFY(isClickHeld(busy));
     }
 
 private:
