@@ -1056,6 +1056,25 @@ function dropDeepLevels(page) {
     }
 }
 
+/** A worksheet is filled in by hand. */
+function keepFields(page) {
+    const gap = "_".repeat(12);
+    for (const box of page.querySelectorAll("[type=checkbox], img[aria-roledescription=checkbox]"))
+        box.replaceWith(box.checked || box.alt === "checked" ? "☑ " : "☐ ");
+    for (const choice of page.querySelectorAll("[type=radio]"))
+        choice.replaceWith(choice.checked ? "● " : "○ ");
+    for (const answers of page.querySelectorAll("select"))
+        answers.replaceWith([...answers.options].map(answer => answer.text).filter(text => text).join(" / "));
+    for (const field of page.querySelectorAll("textarea, input:is(:not([type]), [type=text], [type=number])"))
+        field.replaceWith(field.value || gap);
+    for (const line of page.querySelectorAll("span[style*='border-bottom']"))
+        if (!line.textContent.trim() && !line.firstElementChild && parseFloat(line.style.borderBottomWidth) > 0)
+            line.replaceWith(gap);
+    for (const line of page.querySelectorAll("u"))
+        if (!line.textContent.trim() && line.textContent.includes("\t"))
+            line.textContent = "\u00a0".repeat(12);
+}
+
 function cleanHtml(html) {
     // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
@@ -1066,8 +1085,7 @@ function cleanHtml(html) {
     keepPageBreaks(page);
     for (const heading of page.querySelectorAll("button[aria-expanded], :is(h1, h2, h3, h4, h5, h6, dt) button"))
         heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
-    for (const box of page.querySelectorAll("[type=checkbox], img[aria-roledescription=checkbox]"))
-        box.replaceWith(box.checked || box.alt === "checked" ? "☑ " : "☐ ");
+    keepFields(page);
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     for (const element of page.body.querySelectorAll("*"))
         if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>
@@ -1490,10 +1508,7 @@ function indent(event) {
     const isInList = around?.matches("li");
     if (around && !isInList && goToNextCell(around, event.shiftKey ? -1 : 1))
         return;
-    const marked = getSelectionRange();
-    const isWholeLine = () => marked.toString().trim() === getParagraph(marked.startContainer).textContent.trim();
-    const areLinesMarked = marked && (document.getSelection().toString().trim().includes("\n") || isWholeLine());
-    if (isInList || event.shiftKey || areLinesMarked)
+    if (isInList || event.shiftKey || getSelectionRange()) // what is marked stays
         changeParagraph(event.shiftKey ? "outdent" : "indent");
     else
         document.execCommand("insertText", false, "\u2003");

@@ -1261,6 +1261,13 @@ void HtmlEditingTest::tabSetsMarkedLinesIn()
         QTRY_VERIFY2((settle(), html().startsWith("<blockquote")), qPrintable(html()));
         QVERIFY2(html().contains("one") && html().contains("two"), qPrintable(html()));
     }
+    m_editing->ShowText("<div>one<br>two</div>"); // as pasted verses are
+    QVERIFY(settle());
+    evaluate(*m_view, "const last = getTextElement().firstChild.lastChild;"
+                      "document.getSelection().setBaseAndExtent(last, 0, last, 3)");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+    QTRY_VERIFY2((settle(), html().contains("<blockquote")), qPrintable(html()));
+    QVERIFY2(html().contains(">two</") && html().contains("one"), qPrintable(html()));
 }
 
 void HtmlEditingTest::tabLeadsFromCellToCell()

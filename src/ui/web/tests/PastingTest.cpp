@@ -118,6 +118,12 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("boxes to tick of other pages",
         "<p><input type=checkbox>A</p><p><img aria-roledescription='checkbox' alt='checked' src='data:image/x'>B</p>",
         "<p>☐ A</p><p>☑ B</p>");
+    row("fields of a worksheet",
+        "<p>The LORD sent <input type='text'> plagues by <select><option>Aaron<option>Hur</select>.</p>"
+        "<p><input type=radio>A <span style='border-bottom: 2px solid; display: inline-block; min-width: 99px'></span></p>"
+        "<p>by<u>\t</u>and</p>",
+        "<p>The LORD sent ____________ plagues by Aaron / Hur.</p><p>○ A ____________</p>"
+        "<p>by<u>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;</u>and</p>");
     row("signs that are letters of a font",
         "<p>J <span style='font-family:Wingdings'><span style='font-family:Wingdings'>JV\uf04a?</span></span></p>",
         "<p>J <span style=\"font-family:Wingdings\">☺✞☺?</span></p>");
