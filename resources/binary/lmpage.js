@@ -742,6 +742,7 @@ function beginReading(place, isOwn = false) {
     window.keepReadingPlace = keepPlaceInReading;
     watchReadingPlace();
     document.addEventListener("keydown", takePlaceAlong, true);
+    document.addEventListener("mousedown", noteClick);
     keepPlaceInReading();
     if (!place && window.scrollY > 0)
         noteReadingPlace(); // the way back led to it
@@ -1141,11 +1142,17 @@ function stepInReading(key) {
     return getNumber(destination) + getRangeText(heard);
 }
 
+let isPlaceClicked = false; // in his own text: from there, keys lead on as for everybody
+
+function noteClick() {
+    isPlaceClicked = true;
+}
+
 /** Whoever listens goes from verse to verse. A few lines further down, one may have passed by, or none begun. */
 function goByEar(event, goOn) {
     const isStep = (event.ctrlKey ? /^(Home|End)$/ : /^(Arrow(Up|Down)|Page(Up|Down)|Home|End)$/).test(event.key);
     const isOther = event.shiftKey || event.altKey || event.target.matches("input, textarea, select");
-    if (!isStep || isOther || event.target.isContentEditable || !describedText)
+    if (!isStep || isOther || isPlaceClicked || event.target.isContentEditable || !describedText)
         return;
     if (!isOwnText)
         document.getSelection().removeAllRanges(); // the next word that he chooses is one of those that he hears then
@@ -1550,6 +1557,7 @@ function showText(address, frame, html, state) {
         inner?.replaceWith(...inner.childNodes);
     document.getSelection().removeAllRanges();
     pageWords = selectedText = null;
+    isPlaceClicked = false;
     readingPlace = "";
     placedAt = -1;
     window.scrollTo(0, 0);

@@ -687,6 +687,19 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*other).simplified(), "Zero One two three and four", patience);
     }
 
+    void whatOthersWriteLeavesTheWriterHisUndo()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "One two");
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+Backspace"));
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One </div>", patience);
+        LMUserBook::CLMUserBookManager others(m_folder->filePath("KD4.udf"));
+        QVERIFY(others.SetSectionData(m_sixteen, stored(m_sixteen).toStdString() + "<div>Mine</div>"));
+        QTest::qWait(2500); // in which the window looks for it
+        m_program->commands().run(lm::undoCommand);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One two</div><div>Mine</div>", patience);
+    }
+
     /// Two windows show the item, and he has never written in the other one.
     void whoClicksWhereOthersWriteWritesThere()
     {
@@ -704,6 +717,30 @@ private slots:
         waitUntil(*other, "getTextElement().innerText.includes('oAne')");
         write(*other, "B");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>oAne</div><div>two</div><div>tBhree</div>", patience);
+    }
+
+    void keysLeadOnFromAClickBeforeHeWrites_data()
+    {
+        QTest::addColumn<int>("key");
+        QTest::addColumn<QString>("written");
+        QTest::newRow("End") << int(Qt::Key_End) << "<div>one</div><div>twoA</div><div>three</div>";
+        QTest::newRow("Home") << int(Qt::Key_Home) << "<div>one</div><div>Atwo</div><div>three</div>";
+        QTest::newRow("Down") << int(Qt::Key_Down) << "<div>one</div><div>two</div><div>tAhree</div>";
+    }
+    void keysLeadOnFromAClickBeforeHeWrites()
+    {
+        QFETCH(int, key);
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QString text = "<div>one</div><div>two</div><div>three</div>";
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, "getTextElement().innerText.includes('three')");
+        askPage(*m_window, "describePage('Mine', 'en')"); // as other programs may ask for, also when nobody listens
+        click(*m_window, 1, 1);
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key(key));
+        write(*m_window, "A");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).contains('A'), patience);
+        QTEST(stored(m_sixteen), "written");
     }
 
     void whoClicksIntoTheChosenWordWritesThere()
