@@ -1839,7 +1839,7 @@ let toldLine = "";
 
 /** For the program, before the keys go elsewhere. */
 function getLineToComeBackTo() {
-    const line = isReaderIn(editedText) ? getCaretLine().replace(/\s+/g, " ") : "";
+    const line = isReaderIn(editedText) ? getCaretLine().replace(/\s/g, " ") : "";
     toldLine = line === "blank" ? "" : line;
     return toldLine;
 }
@@ -1847,7 +1847,7 @@ function getLineToComeBackTo() {
 /** What readers say by themselves when the keys come to the text; it may be another one by then. */
 function getLineOfArrival() {
     const text = editedText.innerText;
-    return toldLine && text.replace(/\s+/g, " ").includes(toldLine) ? toldLine : text.trim().split("\n")[0];
+    return toldLine && text.replace(/\s/g, " ").includes(toldLine) ? toldLine : text.trim().split("\n")[0];
 }
 
 let erased = "";

@@ -71,6 +71,34 @@ std::vector<int> findPlaces(const Pieces& before, const Pieces& now)
     return places;
 }
 
+/// Any two words have letters in common. Those between changes are the same only with others beside them.
+void dropChance(std::vector<int>& places, const Pieces& before)
+{
+    constexpr std::size_t many = 3;
+    for (std::size_t start = 0, end = 0; start < places.size(); start = end) {
+        const auto goesOn = [&] { return places[end] >= 0 && places[end] == places[end - 1] + 1; };
+        for (end = start + 1; end < places.size() && goesOn();)
+            ++end;
+        const bool hasTag = std::any_of(before.begin() + start, before.begin() + end,
+                                        [](QStringView piece) { return piece.startsWith(u'<'); });
+        if (start > 0 && end < places.size() && end - start < many && !hasTag)
+            std::fill(places.begin() + start, places.begin() + end, -1);
+    }
+}
+
+/// Behind a line that has changed, new ones stand behind its end, and not before it.
+void endLinesEarly(std::vector<int>& places, const Pieces& before, const Pieces& now)
+{
+    int next = 0; // behind the last piece that was found
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (places[i] < 0)
+            continue;
+        if (before[i].startsWith(u"</"))
+            places[i] = int(std::find(now.begin() + next, now.begin() + places[i], before[i]) - now.begin());
+        next = places[i] + 1;
+    }
+}
+
 QString textOf(const Pieces& pieces, int from, int to)
 {
     return from < to ? QString(pieces[from].data(), pieces[to - 1].end() - pieces[from].begin()) : QString();
@@ -96,7 +124,11 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
     if (isBlankText(known) && !isBlankText(theirs) && !isBlankText(mine))
         return theirs + mine;
     const Pieces base = split(known), first = split(theirs), second = split(mine);
-    const std::vector<int> inFirst = findPlaces(base, first), inSecond = findPlaces(base, second);
+    std::vector<int> inFirst = findPlaces(base, first), inSecond = findPlaces(base, second);
+    for (auto* const places : {&inFirst, &inSecond})
+        dropChance(*places, base);
+    endLinesEarly(inFirst, base, first);
+    endLinesEarly(inSecond, base, second);
     QString joined;
     int from = 0, fromFirst = 0, fromSecond = 0;
     for (int i = 0; i <= int(base.size()); ++i) {

@@ -11,6 +11,7 @@
 #include "kit/Icons.h"
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
+#include "kit/TypedAhead.h"
 #include "libraryui/LibraryCommands.h"
 #include "libraryui/plans/ReadingPlans.h"
 #include "locations/BookLocation.h"
@@ -153,7 +154,10 @@ Command windowSwitch(MainWindow& window, _DocType type, const std::function<void
 {
     return {.run =
                 [&window, type, open] {
-                    if (CLMDocBase* const shown = findWindow(window, type))
+                    CLMDocBase* const shown = findWindow(window, type);
+                    if (shown && shown != window.documents().active() && TypedAhead::isByKeys())
+                        window.documents().activate(shown); // he has no other way there
+                    else if (shown)
                         window.documents().close(shown);
                     else
                         open();

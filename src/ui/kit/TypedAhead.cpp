@@ -156,6 +156,8 @@ TypedAhead::TypedAhead(QObject* parent)
     QAccessible::installActivationObserver(this);
     qApp->installNativeEventFilter(this);
     qApp->installEventFilter(this);
+    m_pause.setSingleShot(true);
+    connect(&m_pause, &QTimer::timeout, this, [this] { endPause(false); });
     connect(&m_hearing, &QTimer::timeout, this, [this] {
         if (--m_momentsLeft > 0)
             return;
@@ -206,6 +208,16 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         event->type() == QEvent::Shortcut || (event->type() == QEvent::KeyPress && receiver->isWindowType());
     if (isHeard || event->type() == QEvent::MouseButtonPress)
         s_isByKeys = isHeard;
+    if (event->type() == QEvent::KeyPress && receiver->isWindowType()) {
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+        const bool isLetter = isPlain && !key.text().isEmpty() && key.text().front().isPrint();
+        const bool isModifier = key.key() == Qt::Key_Control || key.key() == Qt::Key_Shift;
+        if (!isModifier && !key.isAutoRepeat())
+            endPause(isLetter);
+        if (isLetter)
+            m_sinceLetter.start();
+    }
     if (isHeard && m_unheard && !--m_unheard)
         QMetaObject::invokeMethod(this, &TypedAhead::handOn, Qt::QueuedConnection);
     m_isDone = m_isDone || event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked ||
@@ -240,6 +252,23 @@ void TypedAhead::release(const void* holder)
 {
     if (s_keys && s_keys->m_holds.erase(holder))
         s_keys->handOn();
+}
+
+void TypedAhead::actUnlessWriting(const std::function<void()>& act)
+{
+    constexpr int typingTime = 600; // between two letters, in milliseconds
+    if (!s_keys || !s_isByKeys || !s_keys->m_sinceLetter.isValid() || s_keys->m_sinceLetter.hasExpired(typingTime))
+        return act();
+    s_keys->m_afterPause = act;
+    s_keys->m_pause.start(typingTime);
+}
+
+/// What waits for a pause comes now, unless he writes on.
+void TypedAhead::endPause(bool isWriting)
+{
+    m_pause.stop();
+    if (const auto act = std::exchange(m_afterPause, {}); act && !isWriting)
+        act();
 }
 
 bool TypedAhead::areHeld() const

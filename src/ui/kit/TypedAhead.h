@@ -2,12 +2,14 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QAccessible>
+#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
 #include <QWindow>
 
 #include <deque>
+#include <functional>
 #include <map>
 
 struct xcb_key_press_event_t;
@@ -40,6 +42,9 @@ public:
     static void callForward(QWidget& window);
     /// Whether the last thing that the reader did was to press a key, and no click.
     static bool isByKeys() { return s_isByKeys; }
+    /// A key may be hit in place of the one beside it, such as Ctrl for a capital. So in the midst of a sentence `act`
+    /// waits for a moment, and isn't done when the next key is a letter.
+    static void actUnlessWriting(const std::function<void()>& act);
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -48,6 +53,7 @@ protected:
 private:
     void accessibilityActiveChanged(bool isActive) override { m_hasListener = isActive; }
     void waitFor(QWindow* window);
+    void endPause(bool isWriting);
     bool areHeld() const;
     bool isWindowOpening() const;
     bool areWaiting() const;
@@ -64,6 +70,9 @@ private:
     bool m_isAtWork = false;                      ///< that key
     bool m_isDone = false; ///< a dialog has come or gone, or a menu gone, since a key was pressed
     int m_coming = 0;                             ///< keys that were sent again
+    QElapsedTimer m_sinceLetter{};
+    QTimer m_pause;
+    std::function<void()> m_afterPause{};
     struct Hold {
         int number;
         const QWindow* dialog; ///< that was open by then

@@ -13,7 +13,7 @@ namespace
 /// Once the menu has closed.
 void clickLater(QWidget* text, const QMouseEvent& click)
 {
-    const auto again = [text, where = click.globalPosition(), keys = click.modifiers()] {
+    const auto again = [text, where = click.globalPosition(), keys = click.modifiers(), time = click.timestamp()] {
         QWindow* const window = text->window()->windowHandle();
         const QWidget* const dialog = QApplication::activeModalWidget();
         if (!window || (dialog && dialog != text->window()) || text->hasFocus() || QApplication::activePopupWidget() ||
@@ -24,6 +24,7 @@ void clickLater(QWidget* text, const QMouseEvent& click)
             const bool isDown = type == QEvent::MouseButtonPress;
             QMouseEvent part(type, window->mapFromGlobal(where), where, Qt::LeftButton,
                              isDown ? Qt::LeftButton : Qt::NoButton, keys);
+            part.setTimestamp(time); // else two of them would be a double click
             QCoreApplication::sendEvent(window, &part);
         }
     };

@@ -204,8 +204,11 @@ void lm::gatherFloatingDocks(const QWidget& window)
         QRect place = dock->geometry();
         if (!QGuiApplication::screenAt({place.center().x(), place.top()}))
             place = onScreen(place);
-        while (std::ranges::count(taken, place.topLeft()))
-            place.translate(step);
+        const auto isTaken = [&](QPoint corner) { return (corner - place.topLeft()).manhattanLength() < step.y(); };
+        for (int tries = 0; tries < 20 && std::ranges::any_of(taken, isTaken); ++tries) {
+            const QRect next = place.translated(step);
+            place = onScreen(next) == next ? next : onScreen(place.translated(-3 * step.x(), -step.y()));
+        }
         taken.push_back(place.topLeft());
         if (place != dock->geometry())
             dock->setGeometry(place);

@@ -122,6 +122,7 @@ void Documents::end(CLMDocBase* document)
 {
     m_syncObject.Unregister(document);
     std::erase(m_documents, document);
+    std::erase(m_recent, document);
     const bool wasActive = document == m_active;
     if (wasActive) {
         m_active = nullptr;
@@ -129,7 +130,7 @@ void Documents::end(CLMDocBase* document)
     }
     emit closed(document);
     if (wasActive && !m_active && !m_documents.empty())
-        activate(m_documents.back());
+        activate(m_recent.empty() ? m_documents.back() : m_recent.front());
     // The command that closes it may come from its own window.
     document->GetMainView()->deleteLater();
     document->deleteLater();
@@ -156,5 +157,9 @@ bool Documents::closeAll()
 void Documents::activate(CLMDocBase* document)
 {
     m_active = document;
+    if (document) {
+        std::erase(m_recent, document);
+        m_recent.insert(m_recent.begin(), document);
+    }
     emit activated(document);
 }

@@ -55,6 +55,8 @@ public:
     const std::vector<CLMDocBase*>& all() const { return m_documents; }
     /// The one that the user worked with last; null when none is open.
     CLMDocBase* active() const { return m_active; }
+    /// From that one back to the one with which he worked longest ago.
+    const std::vector<CLMDocBase*>& recent() const { return m_recent; }
     /// Also brings it to sight: the active one may lie behind others.
     void activate(CLMDocBase* document);
 
@@ -83,6 +85,7 @@ private:
     CLMSyncObject& m_syncObject;
     std::vector<DocumentKind> m_kinds;
     std::vector<CLMDocBase*> m_documents;
+    std::vector<CLMDocBase*> m_recent;
     CLMDocBase* m_active = nullptr;
 };
 

@@ -307,11 +307,11 @@ LMLibrary::BookPtr FindReadersBible()
         books.push_back(document ? document->GetBookId().value_or(lm::BookId()) : lm::BookId());
     };
     add(GetActiveDocument());
+    if (const MainWindow* const window = MainWindow::get())
+        std::ranges::for_each(window->documents().recent(), add);
     for (const CLMHistoryEvent& event : LM::services().m_history->GetEvents() | std::views::reverse)
         if (const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get()))
             books.push_back(place->GetBookId());
-    if (const MainWindow* const window = MainWindow::get())
-        std::ranges::for_each(window->documents().all(), add);
     for (const lm::BookId book : books)
         if (const LMLibrary::BookPtr found = library().FindBook(book); found && found->CATEGORY == ebcBibles)
             return found;

@@ -209,8 +209,8 @@ void CLMTabClientWnd::RemoveEmptyGroups()
         group->hide();
         group->setParent(nullptr);
         group->deleteLater();
-        if (group == m_current)
-            SetCurrentGroup(Group(0));
+        if (group == m_current) // a click on its last tab's cross has made it so
+            SetCurrentGroup(indexOf(m_former) < 0 ? Group(0) : m_former);
     }
 }
 
@@ -218,6 +218,8 @@ void CLMTabClientWnd::SetCurrentGroup(TabGroup* group)
 {
     if (m_isMoving)
         return;
+    if (m_current != group)
+        m_former = m_current;
     m_current = group;
     MarkGroups();
     emit currentTabChanged(group->currentWidget());

@@ -83,6 +83,7 @@ private:
     void Drop(QWidget* page, const QPoint& globalPosition);
 
     lm::TabGroup* m_current = nullptr;
+    lm::TabGroup* m_former = nullptr; ///< was the current one before; it may have gone
     /// Only while a tab is dragged.
     QPointer<QRubberBand> m_dropMark;
     bool m_isMoving = false;

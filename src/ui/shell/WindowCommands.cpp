@@ -2,6 +2,7 @@
 
 #include "kit/Icons.h"
 #include "kit/ScreenReader.h"
+#include "kit/TypedAhead.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
@@ -159,7 +160,9 @@ void MainWindow::addCommands()
     });
     const auto isDocked = [this] { return dockId(m_documents.active()) != 0; };
 
-    m_commands.add(closeCommand, tr("Close"), close, QKeySequence::Close);
+    Command closeByKey = close;
+    closeByKey.run = [run = close.run] { TypedAhead::actUnlessWriting(run); };
+    m_commands.add(closeCommand, tr("Close"), closeByKey, QKeySequence::Close);
     m_commands.add(closeDockedCommand, tr("Close"), close);
     m_commands.add(closeAllCommand, icon("close-all"), tr("Close All"),
                    {.run =

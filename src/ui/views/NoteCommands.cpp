@@ -6,6 +6,7 @@
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
 #include "views/BookDoc.h"
 #include "views/BookWindow.h"
 #include "views/HtmlEditorPane.h"
@@ -34,8 +35,12 @@ void CLMBookDoc::AddNoteCommands()
     });
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
     connect(m_window, &BookWindow::notesLeft, this, [this] { ShowNotes(false); });
-    // Each new window begins as the last one was.
-    m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes);
+    // Each new window begins as the last one was. What he only looks up while he writes a note would have another pane
+    // at the same place, and he would go on in that.
+    const auto* const writer = dynamic_cast<const CLMBookDoc*>(GetActiveDocument());
+    const CLMHtmlEditorPane* const begun =
+        writer && writer->m_window->AreNotesInSight() ? writer->m_window->notes() : nullptr;
+    m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes && !(begun && begun->IsBegun()));
 }
 
 /// Who comes to a chapter, or to a heading, is at the verse below it, and looks for what he writes there. A bookmark stands there, too.

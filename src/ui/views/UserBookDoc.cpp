@@ -478,13 +478,10 @@ std::size_t CLMUserBookDoc::GetTextMark() const
     return text ? qHash(text->bytes()) : 0;
 }
 
-/// What somebody else has written into the item in sight. Who has begun to write there gets it with what he writes next,
-/// as a new text would end what he can undo.
+/// What somebody else has written into the item in sight.
 void CLMUserBookDoc::ShowOthersText()
 {
-    if (m_page->IsLoading() || (m_edited && m_editor->GetEditing().IsBegun())) // a page that goes would take it along
-        return;
-    const std::size_t changes = CountOthersChanges();
+    const std::size_t changes = m_page->IsLoading() ? 0 : CountOthersChanges(); // a page that goes would take it along
     if (!changes || std::exchange(m_othersChanges, changes) == changes)
         return;
     if (m_edited)

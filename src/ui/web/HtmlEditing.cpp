@@ -704,7 +704,7 @@ void HtmlEditing::showNow(WrittenTextPtr text)
 
 QJsonArray HtmlEditing::takeText(const QJsonValue& first)
 {
-    const QStringList formers = m_version ? QStringList() : m_shown->TakeFormers();
+    const QStringList formers = m_shown->TakeFormers();
     m_html = m_shown->GetShortHtml();
     m_version = m_shown->GetVersion();
     return {first, m_html.isNull() ? QJsonValue() : m_html, QJsonArray::fromStringList(m_shown->GetPictures()),

@@ -268,15 +268,18 @@ QStringList WrittenText::TakeFormers()
 
 // --- the place
 
-/// `known` is what both have begun with.
+/// `known` is what both have begun with. Whoever goes back in his text doesn't take theirs away.
 void WrittenText::join(const QString& known, const QString& theirs)
 {
     const QString html = lm::joinTexts(known, shorten(theirs), m_html);
     if (html == m_html)
         return;
+    TakeFormers(); // now they have the same numbers for pictures
+    for (Former& former : formers)
+        if (former.name == m_place.name && !former.html.isEmpty())
+            former.html = lm::joinTexts(m_html, html, former.html);
     m_html = html;
     ++m_version;
-    forgetFormers(m_place.name);
 }
 
 void WrittenText::Refresh()

@@ -63,8 +63,8 @@ public:
     void Change(int& version, const QString& before, const QString& now);
     /// Whoever comes back later can have again what stands there now, before he does the next thing.
     void KeepFormer();
-    /// What the reader has written here before, in this session and since others have changed it; the last one last,
-    /// and with numbers for the pictures.
+    /// What the reader has written here before, in this session, and with what others have added since; the last one
+    /// last, and with numbers for the pictures.
     QStringList TakeFormers();
     /// Somebody else may have changed it in its place.
     void Refresh();

@@ -44,6 +44,9 @@ bool CLMParallelBookFile::Load(std::string* reason)
             throw lm::FileError(m_path, QStringLiteral("it is damaged, or no parallel book"));
         // A copy names the file it was made from; what is changed in it belongs into the copy.
         content.m_cFileName = m_path.toStdString();
+        constexpr std::int32_t most = 176; // as the longest chapter has; a spoilt file would hold the program for ever
+        for (auto* const count : {&content.m_cSettings.m_verseCount, &content.m_cSettings.m_verseMaxCount})
+            *count = std::clamp(std::int32_t(*count), 0, most);
         m_content = std::move(content);
         m_stored = lm::writeRecord(recordName, m_content);
         return true;

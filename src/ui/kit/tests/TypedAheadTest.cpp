@@ -226,6 +226,22 @@ private slots:
         QVERIFY(isHeld(typed));
     }
 
+    void aCommandHitInPlaceOfACapitalDoesNothing()
+    {
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const TypedAhead typed(&window);
+        for (const auto& [next, closed] : {std::pair(Qt::Key_E, false), {Qt::Key_Return, true}}) {
+            bool isClosed = false;
+            QTest::keyClick(window.windowHandle(), Qt::Key_A);
+            TypedAhead::actUnlessWriting([&isClosed] { isClosed = true; });
+            QVERIFY(!isClosed);
+            QTest::keyClick(window.windowHandle(), next);
+            QCOMPARE(isClosed, closed);
+        }
+    }
+
     void keysAndClicksKeepTheirOrder()
     {
         QWidget window;

@@ -165,6 +165,18 @@ private slots:
         }
     }
 
+    void whoClosesAnotherWindowGoesOnWhereHeWas()
+    {
+        Program program;
+        const std::vector<PassageDoc*> documents{program.open(), program.open(), program.open()};
+        program.tabs().MoveToNewWorkspace(documents[1]->GetMainView(), 1);
+        program.tabs().MoveToNewWorkspace(documents[2]->GetMainView(), 2);
+        program.documents().activate(documents[1]);
+        program.documents().activate(documents[2]); // as a click on its cross does
+        QVERIFY(program.documents().close(documents[2]));
+        QCOMPARE(GetActiveDocument(), documents[1]);
+    }
+
     void regroupingEndsTiles()
     {
         Program program;

@@ -690,14 +690,18 @@ private slots:
     void whatOthersWriteLeavesTheWriterHisUndo()
     {
         edit(*m_window, m_sixteen);
-        write(*m_window, "One two");
-        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+Backspace"));
-        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One </div>", patience);
+        write(*m_window, "One");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        write(*m_window, "The second line");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One</div><div>The second line</div>", patience);
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Shift+Home, Del"));
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One</div><div><br></div>", patience);
         LMUserBook::CLMUserBookManager others(m_folder->filePath("KD4.udf"));
-        QVERIFY(others.SetSectionData(m_sixteen, stored(m_sixteen).toStdString() + "<div>Mine</div>"));
-        QTest::qWait(2500); // in which the window looks for it
+        QVERIFY(others.SetSectionData(m_sixteen, "<div>One</div><div><br></div><div>Mine</div>"));
+        QTRY_VERIFY_WITH_TIMEOUT(pageText(*m_window).contains("Mine"), patience);
         m_program->commands().run(lm::undoCommand);
-        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One two</div><div>Mine</div>", patience);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>One</div><div>The second line</div><div>Mine</div>",
+                                  patience);
     }
 
     /// Two windows show the item, and he has never written in the other one.
