@@ -1075,6 +1075,17 @@ function keepFields(page) {
             line.textContent = "\u00a0".repeat(12);
 }
 
+/** Where no column says how wide it is, a fixed layout makes them equal, empty ones, too. */
+function spreadColumns(page)
+{
+    const isSized = part => part.style.width || part.width;
+    for (const table of page.querySelectorAll("table")) {
+        const cells = [...table.rows[0]?.cells ?? [] ];
+        if (table.style.tableLayout === "fixed" && ![...table.querySelectorAll("col, td, th")].some(isSized))
+            cells.forEach(cell => cell.width = `${Math.round(100 / cells.length)}%`);
+    }
+}
+
 function cleanHtml(html) {
     // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
@@ -1086,6 +1097,7 @@ function cleanHtml(html) {
     for (const heading of page.querySelectorAll("button[aria-expanded], :is(h1, h2, h3, h4, h5, h6, dt) button"))
         heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
     keepFields(page);
+    spreadColumns(page);
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     for (const element of page.body.querySelectorAll("*"))
         if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>

@@ -1445,7 +1445,9 @@ function isHiding(name, value) {
 
 function isLookOfWriting(name, value, element) {
     if (name === "height" || (name === "width" && !/^(left|right)$/.test(element.style.cssFloat))) // words have their own
-        return parseFloat(value) !== 0 && element.matches("img, table, tr, td, th, col, colgroup, hr");
+        return parseFloat(value) !== 0 &&
+               (element.matches("img, table, tr, td, th, col, colgroup, hr") ||
+                (name === "height" && parseFloat(element.style.borderTopWidth) > 0)); // a frame to draw in
     if (name === "break-after")
         return element.matches("hr"); // see keepPageBreaks() in lmedit.js
     return looksOfWriting.test(name) && !isHiding(name, value) && !/url\(|^initial$/i.test(value);

@@ -205,9 +205,7 @@ bool OutlineReader::readOn(std::chrono::milliseconds time)
 
 void OutlineReader::readPage()
 {
-    // Small books have all their sections on the page of their title, which is said to have none.
-    const bool isTitle = m_page == 0 && m_structure->GetPageRange(1).first == 0;
-    const auto [first, last] = m_structure->GetPageRange(isTitle ? 1 : m_page);
+    const auto [first, last] = m_structure->GetPageRange(m_page);
     const CLMMemBufPtr html =
         m_book.GetContent(CLMBookLocation(m_book.GetInformation()->GetBookId(), first), {.wholePage = true});
     m_isDamaged = m_isDamaged || (html && html->bytes().contains("<p class='damage'>"));

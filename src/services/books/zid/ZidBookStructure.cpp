@@ -101,7 +101,9 @@ std::int32_t CLMZidBookStructure::GetPreviousPage(std::int32_t key) const
 
 CLMBookStructure::KeyRange CLMZidBookStructure::GetPageRange(std::int32_t key) const
 {
-    if (key <= 0 || !FindNode(key))
+    // Small books have all their sections on the page of their title.
+    const bool hasOwnPage = key == 0 && (!FindNode(1) || m_reader.TreeView(1) != 0);
+    if (key < 0 || hasOwnPage || (key > 0 && !FindNode(key)))
         return {0, 0};
     const std::int32_t next = FindNextPageKey(key);
     return {m_reader.TreeView(key), (next < 0 ? m_reader.TreeSize() : next) - 1};

@@ -118,6 +118,12 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("boxes to tick of other pages",
         "<p><input type=checkbox>A</p><p><img aria-roledescription='checkbox' alt='checked' src='data:image/x'>B</p>",
         "<p>☐ A</p><p>☑ B</p>");
+    row("a table with equal columns",
+        "<table style='table-layout:fixed;width:468pt'><col><col><tr><td>Why?</td><td></td></tr></table>",
+        "<table style=\"width: 468pt;\"><colgroup><col><col></colgroup><tbody><tr><td width=\"50%\">Why?</td>"
+        "<td width=\"50%\"></td></tr></tbody></table><div><br></div>");
+    row("a frame to draw in", "<div style='border: 1px solid; height: 200px'>Draw the ark here</div>",
+        "<div style=\"border-width: 1px; border-style: solid; height: 200px;\">Draw the ark here</div>");
     row("fields of a worksheet",
         "<p>The LORD sent <input type='text'> plagues by <select><option>Aaron<option>Hur</select>.</p>"
         "<p><input type=radio>A <span style='border-bottom: 2px solid; display: inline-block; min-width: 99px'></span></p>"
