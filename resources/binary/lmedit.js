@@ -1455,6 +1455,18 @@ function moveWithinJoinedLine(event) {
     showCaret();
 }
 
+/** From some lines, such as centred ones of a pasted passage, the engine takes what is dragged, and puts it nowhere. */
+function keepDraggedText(event)
+{
+    const countLetters = () => editedText.textContent.replace(/\s/g, "").length;
+    const letters = countLetters();
+    if (isDragged && !event.ctrlKey && !event.defaultPrevented)
+        setTimeout(() => {
+            for (let steps = 0; steps < 3 && countLetters() < letters; ++steps)
+                document.execCommand("undo");
+        });
+}
+
 /** Below the last one, of the same looks. */
 function addRow(table) {
     const last = [...table.rows].at(-1);
@@ -1701,6 +1713,7 @@ editedText.addEventListener("paste", pastePicture);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("dragend", () => isDragged = false);
 editedText.addEventListener("drop", moveWithinJoinedLine);
+editedText.addEventListener("drop", keepDraggedText);
 editedText.addEventListener("beforeinput", event => {
     if (event.inputType === "historyRedo" && !isChanged)
         event.preventDefault();

@@ -73,10 +73,11 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
     connect(&m_editor->GetEditing(), &HtmlEditing::writingWanted, this, [this] {
         if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
-            EditSection(m_page->GetSection());
-        else
-            GetWindow()->TellOfPlace(tr("Nothing can be written on this page. Choose an item in the contents, or add "
-                                        "one with the plus sign above the text."));
+            return EditSection(m_page->GetSection());
+        const QString problem = tr("Nothing can be written on this page. Choose an item in the contents, or add one "
+                                   "with the plus sign above the text.");
+        GetWindow()->TellOfPlace(problem);
+        sayAtPause(problem); // his next letter would end it
     });
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
         for (CLMUserBookDoc* const window : FindWindows(*GetBook())) {

@@ -84,7 +84,7 @@ QString saidPlace; ///< the last one, in whichever window
 /// A page opens its menu a moment after the key. What is pressed by then is for the menu.
 void awaitMenu(const CLMExternalImpl& view, const QKeyEvent& key)
 {
-    constexpr int longestWait = 1'000; // in milliseconds
+    constexpr int longestWait = 4'000; // in milliseconds
     const bool isF10 = key.key() == Qt::Key_F10 && key.modifiers() == Qt::ShiftModifier;
     if (key.key() == Qt::Key_Menu || isF10)
         lm::TypedAhead::hold(&view, longestWait);
