@@ -416,7 +416,7 @@ int takeMissingPlans(Connection& database, const std::string& other)
 
 QString backUpUserData(const QString& userData, const QString& backup)
 {
-    if (QFileInfo(backup) == QFileInfo(userData))
+    if (QFileInfo::exists(backup) && QFileInfo(backup) == QFileInfo(userData))
         return tr("%1 is the file itself. A backup needs another one.").arg(QDir::toNativeSeparators(backup));
     if (QFileInfo(backup).size() > 0 && !checkUserDataBackup(backup).isEmpty())
         return tr("%1 holds something else than notes and bookmarks, and was left as it is. Choose another name.")
@@ -517,7 +517,7 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
         Connection database;
         problem = open(database, userData);
         if (problem.isEmpty() && !former.isEmpty())
-            problem = backUp(userData, former, unfinishedCopy(userData));
+            problem = backUpUserData(userData, former); // which may lie on another disk
         try {
             if (problem.isEmpty()) {
                 // Else one word of a note that is gone would keep all the rest away.

@@ -494,6 +494,19 @@ private slots:
         QVERIFY(!QDir(m_folder->path()).entryList({QStringLiteral("userdata.db3.damaged-*")}).isEmpty());
     }
 
+    void whatARestoredBackupReplacesIsKeptOnAnyDisk()
+    {
+        const QTemporaryDir stick(QStringLiteral("/dev/shm/stick-XXXXXX"));
+        const QString backup = stick.filePath(QStringLiteral("backup.db3"));
+        const QString former = stick.filePath(QStringLiteral("former.db3"));
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path) && addNote(store, "saved"));
+        QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        QCOMPARE(lm::restoreUserData(backup, m_path, former), QString());
+        QCOMPARE(lm::checkUserDataBackup(former), QString());
+        QCOMPARE(QDir(stick.path()).entryList(QDir::Files), (QStringList{"backup.db3", "former.db3"}));
+    }
+
     void aDamagedBackupBringsWhatCanBeRead()
     {
         const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
