@@ -434,6 +434,27 @@ private:
                    (hasLikeBelowTheSame(m_first, a, m_second) || hasLikeBelowTheSame(m_second, b, m_first));
         });
         matchFree(pairs);
+        matchUnalteredParts();
+    }
+
+    /// Below its heading, a text that stands there once only is the same, whatever it is called.
+    void matchUnalteredParts()
+    {
+        using Mark = std::pair<std::uint32_t, Outline::Likeness>; // of the heading's title
+        const auto marksOf = [](const Tree& tree) {
+            std::map<Mark, Places> found;
+            for (int i = 0; i < tree.root(); ++i)
+                if (const int heading = tree.above[i]; heading != tree.root() && tree.isNamed[heading] &&
+                                                       !tree.sections[i].isVerse && !tree.sections[i].isHeading &&
+                                                       tree.sections[i].words != noWords)
+                    found[{tree.sections[heading].subject, tree.sections[i].words}].push_back(i);
+            return found;
+        };
+        const std::map<Mark, Places> ours = marksOf(m_first), theirs = marksOf(m_second);
+        for (const auto& [mark, places] : ours)
+            if (const auto there = theirs.find(mark);
+                there != theirs.end() && places.size() == 1 && there->second.size() == 1)
+                matchFree({{places[0], there->second[0]}});
     }
 
     /// Of texts nearly alike below one heading, such as a story in three Gospels, the title tells which is which.

@@ -1100,6 +1100,25 @@ private slots:
             QCOMPARE(found.same.at(old), now);
     }
 
+    void unalteredTextsKeepTheirNotesWhereTheirTitlesAreAlikeNow()
+    {
+        std::deque<std::string> texts;
+        const auto tell = [&texts](char own) {
+            std::string& text = texts.emplace_back();
+            for (int word = 0; word < 40; ++word)
+                text += (word % 13 == 0 ? own : 't') + std::to_string(word) + ' ';
+            return text.c_str();
+        };
+        const char* const first = tell('a');
+        const char* const second = tell('b');
+        const auto read = [](const Text& text) { return lm::readOutline(Printing(text, ebcOtherBooks)); };
+        const lm::SameSections found = lm::findSections(
+            read({{0}, {0, "", "The Fool", 1}, {0, first, "Psalm 14", 2}, {0, second, "Psalm 53", 2}}),
+            read({{0}, {0, "", "The Fool", 1}, {0, second, "In Psalms", 2}, {0, first, "In Psalms", 2}}));
+        QCOMPARE(found.same.at(2), 3);
+        QCOMPARE(found.same.at(3), 2);
+    }
+
     /// Each letter is one text now, with something new below it.
     void notesOnPartsGoAlongWhereTheseAreOneText()
     {
