@@ -516,11 +516,11 @@ function showOtherText(name) {
 }
 
 /** The page is there; without a text it brings its own. */
-function startEditing(editable, html, pictures) {
+function startEditing(editable, html, pictures, formers) {
     setEditable(editable);
     toldText = "";
     if (html !== null)
-        showEditorText(html, pictures);
+        showEditorText(html, pictures, formers);
 }
 
 // ---- References
@@ -1071,18 +1071,18 @@ function keepFields(page) {
         if (!line.textContent.trim() && !line.firstElementChild && parseFloat(line.style.borderBottomWidth) > 0)
             line.replaceWith(gap);
     for (const line of page.querySelectorAll("u"))
-        if (!line.textContent.trim() && line.textContent.includes("\t"))
+        if (!line.textContent.trim() && line.textContent.includes("\t") && !line.querySelector("img"))
             line.textContent = "\u00a0".repeat(12);
 }
 
 /** Where no column says how wide it is, a fixed layout makes them equal, empty ones, too. */
-function spreadColumns(page)
-{
+function spreadColumns(page) {
     const isSized = part => part.style.width || part.width;
     for (const table of page.querySelectorAll("table")) {
-        const cells = [...table.rows[0]?.cells ?? [] ];
+        const cells = [...table.rows[0]?.cells ?? []];
+        const columns = cells.reduce((sum, cell) => sum + cell.colSpan, 0);
         if (table.style.tableLayout === "fixed" && ![...table.querySelectorAll("col, td, th")].some(isSized))
-            cells.forEach(cell => cell.width = `${Math.round(100 / cells.length)}%`);
+            cells.forEach(cell => cell.width = `${Math.round(100 * cell.colSpan / columns)}%`);
     }
 }
 
@@ -1456,8 +1456,7 @@ function moveWithinJoinedLine(event) {
 }
 
 /** From some lines, such as centred ones of a pasted passage, the engine takes what is dragged, and puts it nowhere. */
-function keepDraggedText(event)
-{
+function keepDraggedText(event) {
     const countLetters = () => editedText.textContent.replace(/\s/g, "").length;
     const letters = countLetters();
     if (isDragged && !event.ctrlKey && !event.defaultPrevented)

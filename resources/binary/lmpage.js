@@ -233,6 +233,7 @@ function getContents(range) {
         return holder;
     }
     holder.append(range.cloneContents());
+    holder.querySelectorAll(".onPaper").forEach(part => part.remove());
     // Rows without their table, or items without their list, would be words in a line.
     for (let around = range.commonAncestorContainer; /^(TR|TBODY|THEAD|TFOOT|TABLE|OL|UL)$/.test(around.nodeName);
         around = around.parentNode) {
@@ -1104,7 +1105,7 @@ function stepInReading(key) {
         const { top } = stop.getBoundingClientRect();
         return top > -2 && top < window.innerHeight;
     };
-    const find = names => [...text.querySelectorAll(names)].filter(stop => stop.textContent.trim());
+    const find = names => [...text.querySelectorAll(names)].filter(stop => stop.textContent.trim() && !stop.closest(".onPaper"));
     const rows = isPassage() ? find(".parallel > * > tr").filter(row => !row.querySelector("h4")) : [];
     const numbers = find("h2, a[name]");
     const paragraphs = find("p, div, li, h1, h2, h3").filter(block => !block.querySelector("p, div, li"));
@@ -1145,7 +1146,7 @@ function stepInReading(key) {
 let isPlaceClicked = false; // in his own text: from there, keys lead on as for everybody
 
 function noteClick() {
-    isPlaceClicked = true;
+    isPlaceClicked = isOwnText;
 }
 
 /** Whoever listens goes from verse to verse. A few lines further down, one may have passed by, or none begun. */
@@ -1445,9 +1446,8 @@ function isHiding(name, value) {
 
 function isLookOfWriting(name, value, element) {
     if (name === "height" || (name === "width" && !/^(left|right)$/.test(element.style.cssFloat))) // words have their own
-        return parseFloat(value) !== 0 &&
-               (element.matches("img, table, tr, td, th, col, colgroup, hr") ||
-                (name === "height" && parseFloat(element.style.borderTopWidth) > 0)); // a frame to draw in
+        return parseFloat(value) !== 0 && (element.matches("img, table, tr, td, th, col, colgroup, hr")
+            || (name === "height" && parseFloat(element.style.borderTopWidth) > 0)); // a frame to draw in
     if (name === "break-after")
         return element.matches("hr"); // see keepPageBreaks() in lmedit.js
     return looksOfWriting.test(name) && !isHiding(name, value) && !/url\(|^initial$/i.test(value);

@@ -86,6 +86,22 @@ void dropChance(std::vector<int>& places, const Pieces& before)
     }
 }
 
+/// Where the element ends that is open at `next`: before `last`, or there.
+int findEnd(const Pieces& now, int next, int last)
+{
+    const QStringView end = now[last], name = end.sliced(2, end.size() - 3);
+    const auto opens = [name](QStringView piece) {
+        return piece.startsWith(u'<') && piece.sliced(1).startsWith(name) &&
+               QStringView(u" >").contains(piece[name.size() + 1]);
+    };
+    for (int depth = 0; next < last; ++next)
+        if (now[next] == end && depth-- == 0)
+            break;
+        else if (opens(now[next]))
+            ++depth;
+    return next;
+}
+
 /// Behind a line that has changed, new ones stand behind its end, and not before it.
 void endLinesEarly(std::vector<int>& places, const Pieces& before, const Pieces& now)
 {
@@ -94,7 +110,7 @@ void endLinesEarly(std::vector<int>& places, const Pieces& before, const Pieces&
         if (places[i] < 0)
             continue;
         if (before[i].startsWith(u"</"))
-            places[i] = int(std::find(now.begin() + next, now.begin() + places[i], before[i]) - now.begin());
+            places[i] = findEnd(now, next, places[i]);
         next = places[i] + 1;
     }
 }

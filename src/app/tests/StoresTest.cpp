@@ -345,12 +345,13 @@ void StoresTest::whatStandsInABookInAWindowIsKeptForItsNextEdition()
     const auto isKept = [&] { return !objects.m_annotations->GetOutline(songs, printing).isEmpty(); };
     emit objects.m_events->bookShown(songs);
     QTRY_VERIFY(isKept());
-    for (const bool isStillKept : {true, false}) {
-        writeSongs({"Make a joyful noise unto the Lord all ye lands", isStillKept ? "Amen" : "Amen Amen"});
+    constexpr int many = 8;
+    for (int later = 1; later <= many; ++later) {
+        writeSongs({"Make a joyful noise unto the Lord all ye lands", qPrintable(QString("Amen ").repeated(later))});
         objects.m_bookCache->Forget(songs);
         lm::outlineOf(*objects.m_annotations, *objects.m_bookCache->GetBook(songs),
                       objects.m_bookCache->GetPrinting(songs));
-        QCOMPARE(isKept(), isStillKept);
+        QCOMPARE(isKept(), later < many);
     }
 }
 

@@ -23,6 +23,8 @@ private slots:
         row("a new line behind a changed one", "<p>one two</p>", "<p>one 2</p><p>new</p>", "<p>One two</p>",
             "<p>One 2</p><p>new</p>");
         row("a new line before one", "<p>one</p>", "<p>new</p><p>one</p>", "<p>one, I</p>", "<p>new</p><p>one, I</p>");
+        row("in lists", "<ul><li>A</li></ul>", "<ul><li>A</li><li>C</li></ul>",
+            "<ul><li>A<ul><li>B</li></ul></li></ul>", "<ul><li>A<ul><li>B</li></ul></li><li>C</li></ul>");
         row("where nothing stood", "<p><br></p>", "<p>one</p>", "<p>two</p>", "<p>one</p><p>two</p>");
         row("and takes away", "<p>one two three</p>", "<p>one three</p>", "<p>one two three four</p>",
             "<p>one three four</p>");

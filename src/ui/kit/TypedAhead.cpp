@@ -208,6 +208,8 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         event->type() == QEvent::Shortcut || (event->type() == QEvent::KeyPress && receiver->isWindowType());
     if (isHeard || event->type() == QEvent::MouseButtonPress)
         s_isByKeys = isHeard;
+    if (event->type() == QEvent::Shortcut || event->type() == QEvent::MouseButtonPress)
+        endPause(false); // it was meant for what is in front until then
     if (event->type() == QEvent::KeyPress && receiver->isWindowType()) {
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));

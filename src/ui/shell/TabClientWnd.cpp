@@ -210,7 +210,7 @@ void CLMTabClientWnd::RemoveEmptyGroups()
         group->setParent(nullptr);
         group->deleteLater();
         if (group == m_current) // a click on its last tab's cross has made it so
-            SetCurrentGroup(indexOf(m_former) < 0 ? Group(0) : m_former);
+            SetCurrentGroup(Group(std::max(0, m_former ? indexOf(m_former) : 0)));
     }
 }
 

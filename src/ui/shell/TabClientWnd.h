@@ -83,7 +83,7 @@ private:
     void Drop(QWidget* page, const QPoint& globalPosition);
 
     lm::TabGroup* m_current = nullptr;
-    lm::TabGroup* m_former = nullptr; ///< was the current one before; it may have gone
+    QPointer<QWidget> m_former; ///< the group that was the current one before
     /// Only while a tab is dragged.
     QPointer<QRubberBand> m_dropMark;
     bool m_isMoving = false;

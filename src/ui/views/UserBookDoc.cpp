@@ -57,7 +57,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         ReturnToPlace();
         Place& place = m_places[m_page->GetSection()]; // the same page, loaded anew, doesn't lead back there
         place = {.letter = place.letter, .letters = place.letters};
-        m_shownText = GetTextMark();
+        m_shownText = 0; // what others write from now on is new here
         // Only the contents show what an item is called, and readers may not see them.
         const QString item = GetPaperTitle();
         m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
@@ -253,7 +253,7 @@ void CLMUserBookDoc::StopEditing()
     const bool isLeft = m_page->GetSection() != std::exchange(m_edited, 0);
     m_editor->GetEditing().EndText();
     m_editor->hide();
-    m_shownText = GetTextMark();
+    m_shownText = 0;
     if (isLeft || !isStored)
         m_page->Refresh();
     RefreshCommands();
@@ -337,15 +337,16 @@ bool CLMUserBookDoc::IsAbout(const BCV& verse) const
 }
 
 /// He goes on with the item that he had last, or else with the one that he began last: on the passage that he reads, if
-/// there is one. A diary's new day has none yet.
+/// there is one.
 std::int32_t CLMUserBookDoc::FindStart() const
 {
     const std::int32_t place = CLMBookDoc::FindStart();
     const auto contents = std::dynamic_pointer_cast<CLMUserBookStructure>(GetBook()->GetStructure());
-    if (!contents || LMUserBook::KindOf(place) == ItemKind::Section)
+    const bool isDiary = GetBook()->GetInformation()->GetSyncType() == SyncType::Date; // its days come every year
+    if (!contents || isDiary || LMUserBook::KindOf(place) == ItemKind::Section)
         return place;
     std::vector<std::int32_t> items = contents->GetItems(place);
-    if (items.empty() && GetBook()->GetInformation()->GetSyncType() != SyncType::Date)
+    if (items.empty())
         items = contents->GetItems(0);
     for (const CLMHistoryEvent& event : LM::services().m_history->GetEvents() | std::views::reverse) {
         const auto* const last = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
@@ -374,7 +375,10 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     const bool isAtItem =
         GetActiveDocument() == this && LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section && isBibleOpen();
     const bool isLookedUp = isOfOthers && verse.b && (m_editor->IsWriting() || isAtItem) && !HasItem(verse);
-    m_isLookingUp = m_isLookingUp || (isLookedUp && !m_edited);
+    if (IsAbout(verse) || HasItem(verse))
+        m_isLookingUp = false;
+    else if (isLookedUp && !m_edited && GetBook()->GetInformation()->GetSyncType() == SyncType::Verse)
+        m_isLookingUp = true;
     const bool isLed = force && !isLookedUp;
     if (isLed || !IsAbout(verse))
         CLMBookDoc::OnSync(location, isLed);

@@ -146,7 +146,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
 {
     s_all.push_back(this);
     connect(&view, &QWebEngineView::loadStarted, this, [this] {
-        m_hasPlace = m_isOnLink = false;
+        m_hasPlace = m_isOnLink = m_isAfterBlank = false;
         leavePage();
     });
     connect(&view, &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
@@ -500,8 +500,9 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         m_hasPlace = !m_isOnLink && static_cast<const QMouseEvent&>(event).position().x() < words;
     }
     const auto begin = [this](bool isLetter) {
+        const bool isAfterBlank = isLetter && std::exchange(m_isAfterBlank, false);
         emit writingWanted();
-        if (m_isOn && isLetter && std::exchange(m_isAfterBlank, false))
+        if (m_isOn && isAfterBlank)
             put({.pass = [this] {
                 QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
                 pass(blank);
@@ -522,7 +523,8 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     // It turns pages, unless a letter follows. Where there is but one it mustn't delete the line that he has marked to
     // read along.
     const bool isBlank = key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection());
-    if (isBlank || !(isLetter(key) || key.key() == Qt::Key_Shift))
+    const bool isForLetter = key.key() == Qt::Key_Shift || key.key() == Qt::Key_AltGr || key.key() == Qt::Key_CapsLock;
+    if (isBlank || !(isLetter(key) || isForLetter))
         m_isAfterBlank = isBlank;
     if (isBlank ||
         (!isLetter(key) && !(m_hasPlace ? changesText(key) : !m_isOnLink && goesOnWriting(key, m_view.hasSelection()))))

@@ -174,6 +174,9 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     connect(external, &CLMExternal::hitChanged, this, [this](const QJsonObject& hit) { m_hit = CLMHtmlHitInfo(hit); });
     connect(external, &CLMExternal::linkHovered, this, &CLMHtmlView::hoverLink);
     connect(this, &CLMHtmlView::selectionSettled, this, &CLMHtmlView::offerSelection);
+    // What was pressed behind the menu key is for the menu, which opens now.
+    connect(this, &CLMHtmlView::contextMenuRequested, this,
+            [this] { lm::TypedAhead::release(static_cast<CLMExternalImpl*>(this)); });
     connect(external, &CLMExternal::linkClicked, this, [this](const QString& address) {
         m_hoverDelay.stop(); // who follows a link needn't be told where it leads
         emit linkClicked(address);
@@ -502,7 +505,6 @@ void CLMHtmlView::whenLoaded(const std::function<void()>& act)
 void CLMHtmlView::contextMenuEvent(QContextMenuEvent* event)
 {
     emit contextMenuRequested(event->globalPos());
-    lm::TypedAhead::release(static_cast<CLMExternalImpl*>(this));
 }
 
 /// Files are for the window around the page.

@@ -275,9 +275,11 @@ void WrittenText::join(const QString& known, const QString& theirs)
     if (html == m_html)
         return;
     TakeFormers(); // now they have the same numbers for pictures
-    for (Former& former : formers)
-        if (former.name == m_place.name && !former.html.isEmpty())
-            former.html = lm::joinTexts(m_html, html, former.html);
+    constexpr int fewSteps = 20; // each takes a long text a moment
+    int steps = 0;
+    for (auto former = formers.rbegin(); former != formers.rend(); ++former)
+        if (former->name == m_place.name && !former->html.isEmpty())
+            former->html = ++steps > fewSteps ? QString() : lm::joinTexts(m_html, html, former->html);
     m_html = html;
     ++m_version;
 }

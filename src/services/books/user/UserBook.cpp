@@ -186,10 +186,12 @@ std::vector<std::pair<QString, QString>> CLMUserBook::GetTextsBelow(std::int32_t
 {
     std::vector<std::pair<QString, QString>> texts;
     for (const auto& [key, title] : m_structure->GetChildKeys(topic)) {
-        if (KindOf(key) == ItemKind::Section)
+        if (KindOf(key) == ItemKind::Section) {
             texts.emplace_back(title, QString::fromStdString(m_book->GetSectionData(key).value_or("")));
-        else
-            std::ranges::move(GetTextsBelow(key), std::back_inserter(texts));
+        } else if (auto below = GetTextsBelow(key); !below.empty()) {
+            texts.emplace_back(title, QString());
+            std::ranges::move(below, std::back_inserter(texts));
+        }
     }
     return texts;
 }

@@ -273,14 +273,20 @@ void CLMUserBookTOCView::RemoveItem()
                                    : tr("Are you sure you want to remove \"%1\"\u00A0\u00A0?"); // stays in the line
     // Somebody else may have written there since the page came.
     const std::size_t words = m_book->CountWords(key);
-    const std::size_t changes = m_book->CountOthersChanges();
+    const auto countWords = [this, key] {
+        std::size_t words = m_book->CountWords(key);
+        for (const std::int32_t part : m_book->GetItems(key))
+            words += m_book->CountWords(part);
+        return words;
+    };
+    const std::size_t written = countWords();
     const QString held = words ? tr("Words in it: %1.").arg(words) + u' ' : QString();
     const int answer = ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteUserBookItem"),
                                                     question.arg(item->text(0)) + u' ' + held +
                                                         tr("What is written there can't be brought back."));
     if (answer != lm::idYes)
         return;
-    if (m_book->CountOthersChanges() != changes) // while he was asked
+    if (countWords() != written) // while he was asked
         return RemoveItem();
     if (!m_book->DeleteItem(key, below)) {
         if (ShowOthersChanges()) // while he was asked
