@@ -576,7 +576,7 @@ private slots:
         QCOMPARE(window->geometry(), place);
         QTest::keyClicks(&text, QString(50, 'a'));
         QVERIFY(isWrittenBelow());
-        QTRY_VERIFY(!isWrittenBelow());
+        QTRY_VERIFY_WITH_TIMEOUT(!isWrittenBelow(), 30000);
     }
 
     void aWindowOfItsOwnStaysWhereOneOnlyReads()

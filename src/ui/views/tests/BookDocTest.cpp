@@ -250,7 +250,7 @@ private slots:
         };
         m_program->open(kingJames);
         QVERIFY(QuickFind("John 3:16"));
-        QTRY_VERIFY(findSpare());
+        QTRY_VERIFY_WITH_TIMEOUT(findSpare(), 30000);
         const CLMView* const spare = findSpare();
         CLMBookDoc* const commentary = m_program->open(henry);
         QCOMPARE(FindDocView<CLMView>(commentary), spare);

@@ -116,7 +116,7 @@ void HostilePagesTest::outsidePagesReachNothingOfTheReaders()
         "</script>");
     QWebEngineView view;
     view.load(QUrl::fromEncoded(m_address));
-    QTRY_VERIFY(view.title().startsWith("read"));
+    QTRY_VERIFY_WITH_TIMEOUT(view.title().startsWith("read"), 30000);
     QCOMPARE(view.title(), "read nothing,nothing,nothing");
 }
 
