@@ -63,13 +63,13 @@ private:
 
     QPointer<QWindow> m_opening; ///< was shown or called forward, and the system hasn't given it the keys yet
     std::deque<xcb_key_press_event_t> m_held;
-    int m_last = 0;                               ///< key that took its way
-    std::uint32_t m_lastTime = 0;                 ///< when it did, by the system's clock
-    std::uint32_t m_closed = 0;                   ///< the last window that did while keys came to it
-    int m_closer = 0;                             ///< the key that closed it, until another one was pressed
-    bool m_isAtWork = false;                      ///< that key
-    bool m_isDone = false; ///< a dialog has come or gone, or a menu gone, since a key was pressed
-    int m_coming = 0;                             ///< keys that were sent again
+    int m_last = 0;               ///< key that took its way
+    std::uint32_t m_lastTime = 0; ///< when it did, by the system's clock
+    std::uint32_t m_closed = 0;   ///< the last window that did while keys came to it
+    int m_closer = 0;             ///< the key that closed it, until another one was pressed
+    bool m_isAtWork = false;      ///< that key
+    bool m_isDone = false;        ///< a dialog has come or gone, or a menu gone, since a key was pressed
+    int m_coming = 0;             ///< keys that were sent again
     QElapsedTimer m_sinceLetter{};
     QTimer m_pause;
     std::function<void()> m_afterPause{};

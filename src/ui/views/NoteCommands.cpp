@@ -43,7 +43,8 @@ void CLMBookDoc::AddNoteCommands()
     m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes && !(begun && begun->IsBegun()));
 }
 
-/// Who comes to a chapter, or to a heading, is at the verse below it, and looks for what he writes there. A bookmark stands there, too.
+/// Who comes to a chapter, or to a heading, is at the verse below it, and looks for what he writes there. A bookmark
+/// stands there, too.
 std::int32_t CLMBookDoc::FindNotedSection() const
 {
     const std::int32_t section = m_view->GetSection();

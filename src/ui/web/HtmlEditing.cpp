@@ -53,7 +53,8 @@ bool isForText(const QKeyEvent& key)
 }
 
 /// The knock, which a keyboard may have after all, Ctrl+K and Ctrl+D: the engine would delete the rest of the line, or
-/// a letter, as terminals do. Ctrl+Shift+A would take the caret away. All its other keys with Ctrl leave the text as it is, or do what they do in every program.
+/// a letter, as terminals do. Ctrl+Shift+A would take the caret away. All its other keys with Ctrl leave the text as it
+/// is, or do what they do in every program.
 bool isForNobody(const QKeyEvent& key)
 {
     return key.key() == knockKey || key.matches(QKeySequence::DeleteEndOfLine) || key.matches(QKeySequence::Deselect) ||

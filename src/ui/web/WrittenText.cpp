@@ -274,7 +274,7 @@ void WrittenText::join(const QString& known, const QString& theirs)
     const QString html = lm::joinTexts(known, shorten(theirs), m_html);
     if (html == m_html)
         return;
-    TakeFormers(); // now they have the same numbers for pictures
+    TakeFormers();               // now they have the same numbers for pictures
     constexpr int fewSteps = 20; // each takes a long text a moment
     int steps = 0;
     for (auto former = formers.rbegin(); former != formers.rend(); ++former)

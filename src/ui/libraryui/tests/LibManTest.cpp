@@ -1,5 +1,5 @@
-#include "libraryui/BookChoiceDialog.h"
 #include "libraryui/LibMan.h"
+#include "libraryui/BookChoiceDialog.h"
 
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"

@@ -4,8 +4,8 @@
 
 #include "base/Resources.h"
 
-#include <QRegularExpression>
 #include <QRandomGenerator>
+#include <QRegularExpression>
 #include <QTest>
 
 using Ranges = QVector<QPair<int, int>>;

@@ -126,7 +126,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<div style=\"border-width: 1px; border-style: solid; height: 200px;\">Draw the ark here</div>");
     row("fields of a worksheet",
         "<p>The LORD sent <input type='text'> plagues by <select><option>Aaron<option>Hur</select>.</p>"
-        "<p><input type=radio>A <span style='border-bottom: 2px solid; display: inline-block; min-width: 99px'></span></p>"
+        "<p><input type=radio>A <span style='border-bottom: 2px solid; display: inline-block; min-width: "
+        "99px'></span></p>"
         "<p>by<u>\t</u>and</p>",
         "<p>The LORD sent ____________ plagues by Aaron / Hur.</p><p>○ A ____________</p>"
         "<p>by<u>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;</u>and</p>");
@@ -140,7 +141,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("ends of sheets",
         "<p style='page-break-before: always'>A</p><span><br style='page-break-before: always'></span>"
         "<p>B</p><p style='page-break-before: always; color: red'>C</p>",
-        "<p>A</p><hr style=\"break-after: page;\"><p>B</p><hr style=\"break-after: page;\"><p style=\"color: red;\">C</p>");
+        "<p>A</p><hr style=\"break-after: page;\"><p>B</p><hr style=\"break-after: page;\"><p style=\"color: "
+        "red;\">C</p>");
     row("black letters, which are like any others there",
         "<p style='color: rgb(0, 0, 0)'>A<font color='#000000'>B</font><b style='color: red'>C<i style='color: black'>D"
         "</i></b></p>",
