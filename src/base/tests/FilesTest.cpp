@@ -94,7 +94,7 @@ private slots:
     void emptyFoldersThatWereMadeAreRemoved()
     {
         const QTemporaryDir place;
-        QVERIFY(!lm::makeFolder(place.filePath(QStringLiteral("shared/books"))));
+        QVERIFY(!lm::makeFolder(place.filePath(QStringLiteral("library/books"))));
         QVERIFY(!lm::makeFolder(place.filePath(QStringLiteral("data/log"))));
         lm::writeFile(place.filePath(QStringLiteral("data/notes")), "x");
         lm::removeMadeFolders();
