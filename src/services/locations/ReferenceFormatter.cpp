@@ -15,7 +15,8 @@ namespace
 
 using BookNames = std::map<std::uint32_t, std::string>;
 
-/// What a Bible calls its books, when its names are of another language than English, which the map speaks.
+/// What a Bible calls its books, when its names are of another language than English, which the map speaks, or when one
+/// of them is another book's there, as "1 Kings" for 1 Samuel.
 BookNames readOwnNames(const CLMBookMap& map, const std::string& translation)
 {
     // Others would not be read again where they are typed, or are whole titles.
@@ -24,6 +25,7 @@ BookNames readOwnNames(const CLMBookMap& map, const std::string& translation)
     BookNames names;
     std::set<std::uint32_t> books;
     int english = 0;
+    bool isAmbiguous = false;
     const auto titles = lm::BookLookup::current().bookNames(translation);
     for (const auto& [book, title] : titles) {
         if (!books.insert(book).second) // parts of books, or what is written about them
@@ -31,12 +33,15 @@ BookNames readOwnNames(const CLMBookMap& map, const std::string& translation)
         const auto isEnglish = [&map](const QString& name) {
             return map.FindBookNumber(name.toStdString(), CLMBookMap::allBooks) != 0;
         };
+        const std::uint32_t namesake = map.FindBookNumber(title.toStdString(), CLMBookMap::allBooks);
+        isAmbiguous |= namesake && namesake != book;
         english += isEnglish(title) || isEnglish(title.section(u' ', -1)); // "The Gospel of John"
         if (title.size() <= longest && name.match(title).hasMatch())
             names.emplace(book, title.toStdString());
     }
     const bool areNames = names.size() * 2 >= titles.size();
-    return !areNames || english * 2 > int(names.size()) ? BookNames() : names;
+    const bool isAsUsual = english * 2 > int(names.size()) && !isAmbiguous;
+    return !areNames || isAsUsual ? BookNames() : names;
 }
 
 /// Lists ask for thousands of references at once. A Bible may be replaced, so nothing is remembered for long.

@@ -333,25 +333,39 @@ bool isTitle(const QString& name, const std::string& translation)
     });
 }
 
-/// "Philip" and "Revelations" fit one book only. The reader may also call books as his Bibles do.
+/// The name that the map has for the book whose contents are headed so; empty when there is none, or several.
+QString findByTitle(const QString& title, const CLMBookMap& map, const std::string& translation)
+{
+    std::set<std::uint32_t> books;
+    for (const auto& [book, its] : lm::BookLookup::current().bookNames(translation))
+        if (lettersOf(its) == lettersOf(title))
+            books.insert(book);
+    const auto names = books.size() == 1 ? map.GetBookNames(translation, *books.begin()) : std::vector<std::string>();
+    return names.empty() ? QString() : QString::fromStdString(names.front());
+}
+
+/// "Philip" and "Revelations" fit one book only. The reader may also call books as his Bibles do. What the Bible itself
+/// prints as a name comes first: old Catholic ones call 1 Samuel "1 Kings", and "1 Kgs" is short for that there.
 QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
 {
     const QString typed = lettersOf(name);
-    for (const QString& known : {name, typed}) // "Tobías" as "Tobias"
-        if (map.FindBookNumber(known.toStdString(), translation))
-            return known;
+    if (const QString titled = findByTitle(name, map, translation); !titled.isEmpty()) // "Jó": five English names begin so
+        return titled;
+    for (const QString& known : {name, typed}) { // "Tobías" as "Tobias"
+        const std::uint32_t book = map.FindBookNumber(known.toStdString(), translation);
+        if (!book)
+            continue;
+        const std::string whole = map.GetBookNames(translation, book).front();
+        const QString titled = findByTitle(QString::fromStdString(whole), map, translation);
+        return titled.isEmpty() ? known : titled;
+    }
     if (name.size() < leastLength)
         return name;
     std::set<std::uint32_t> fitting;
-    for (const auto& [book, title] : lm::BookLookup::current().bookNames(translation))
-        if (lettersOf(title) == typed) // "Jó": five English names begin so
-            fitting.insert(book);
-    if (fitting.empty()) {
-        for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
-            const QString letters = lettersOf(QString::fromStdString(book.name));
-            if (letters.startsWith(typed) || letters + u's' == typed)
-                fitting.insert(book.number);
-        }
+    for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
+        const QString letters = lettersOf(QString::fromStdString(book.name));
+        if (letters.startsWith(typed) || letters + u's' == typed)
+            fitting.insert(book.number);
     }
     for (const std::string& bible : findBibles(translation))
         if (fitting.empty())

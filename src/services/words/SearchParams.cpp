@@ -1,9 +1,12 @@
 #include "words/SearchParams.h"
 
 #include "base/Diacritics.h"
+#include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
 
+#include <algorithm>
+#include <set>
 #include <tuple>
 
 namespace
@@ -15,6 +18,17 @@ bool isWholeBible(const BCVRange& range)
     const auto& [start, end] = range;
     const bool toTheEnd = end.c == 0 || (end.c == 22 && (end.v == 0 || end.v >= 21));
     return start.b == 1 && start.c <= 1 && start.v <= 1 && end.b == 66 && toTheEnd;
+}
+
+/// Whether its names mean others in most Bibles, or in the default one, as "1 Kings" does where it is 1 Samuel.
+bool hasOtherBooks(const QString& text, const std::vector<BCVRange>& passages, const CLMBookMap& map)
+{
+    const auto bookOf = [](const BCVRange& passage) { return passage.start.b; };
+    const std::string usual = CLMBookMap::usualNumbering;
+    return std::ranges::any_of(std::set{usual, lm::BookLookup::current().defaultTranslation()}, [&](const auto& other) {
+        const auto there = lm::readTypedReferences(text, map, other);
+        return !there || !std::ranges::equal(*there, passages, {}, bookOf, bookOf);
+    });
 }
 
 } // namespace
@@ -32,7 +46,9 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
     m_references.clear();
     m_scope.clear();
     numbering.clear();
-    const auto note = [&](const std::vector<BCVRange>& passages) {
+    const auto note = [&](const QString& text, const std::vector<BCVRange>& passages) {
+        if (hasOtherBooks(text, passages, map))
+            numbering = translation;
         for (const auto& [start, end] : passages)
             if (!map.GetAliasedVerses(start).empty() || !map.GetAliasedVerses(end).empty())
                 numbering = translation;
@@ -45,7 +61,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
             return SearchError::ReferenceRange;
         if (references->empty())
             return SearchError::EmptyQuery;
-        note(*references);
+        note(m_query, *references);
         isMissing = !lm::findMissing(*references, map).empty();
         for (const BCVRange& passage : *references) // as links in books count
             std::ranges::copy(map.InTranslation(passage, CLMBookMap::allBooks), std::back_inserter(m_references));
@@ -61,9 +77,10 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
     auto scope = lm::readTypedReferences(range, map, translation);
     if (!scope)
         return SearchError::ReferenceRange;
-    note(*scope);
-    if (std::ranges::none_of(*scope, isWholeBible))
+    if (std::ranges::none_of(*scope, isWholeBible)) {
+        note(range, *scope);
         m_scope = std::move(*scope);
+    }
     return isMissing || !lm::findMissing(m_scope, map).empty() ? SearchError::ReferenceRange : SearchError::None;
 }
 

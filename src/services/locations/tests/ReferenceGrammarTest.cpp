@@ -44,6 +44,8 @@ public:
             return {{4, "4. Mose"}, {43, "Johannes"}, {46, "1. Korinther"}, {62, "1. Johannes"}, {63, "2. Johannes"}};
         if (translation == "ARA")
             return {{6, "Josué"}, {18, "Jó"}, {29, "Joel"}, {32, "Jonas"}, {43, "João"}};
+        if (translation == "Rheims")
+            return {{1, "Genesis"}, {8, "Ruth"}, {9, "1 Kings"}, {10, "2 Kings"}, {11, "3 Kings"}, {28, "Osee"}, {43, "John"}};
         if (translation == "Outline")
             return {{1, "Chapter One"}, {1, "Chapter Two"}};
         if (translation == "Sermons")
@@ -352,6 +354,24 @@ private slots:
         const BCV job(18, 3, 1, "ARA");
         QCOMPARE(FormatBCV(m_map, job), "Jó 3:1");
         QCOMPARE(lm::readTypedReferences("Jó 3:1", m_map, "ARA"), std::vector{BCVRange(job, job)});
+    }
+
+    /// Old Catholic Bibles call the books of Samuel so.
+    void whatABiblePrintsAsANameIsMeantThere()
+    {
+        const TwoBibles library(false);
+        const auto read = [this](const char* typed, const char* translation) {
+            const auto ranges = lm::readTypedReferences(typed, m_map, translation);
+            return ranges ? text(*ranges) : "nothing";
+        };
+        QCOMPARE(read("1 Kings 28:3; 1 Kgs 17:4; I Kings 3", "Rheims"), "9 28:3, 9 17:4, 9 3:0");
+        QCOMPARE(read("3 Kings 18:21; 1 Samuel 17:4; Osee 14:2; Jn 3:16", "Rheims"), "11 18:21, 9 17:4, 28 14:2, 43 3:16");
+        QCOMPARE(read("1 Kings 18:21; 1 Kings 17:4", "KJV"), "11 18:21, 11 17:4");
+        for (const std::uint32_t book : {9, 10, 11, 43}) { // what is shown leads back
+            const BCV verse(book, 3, 16, "Rheims");
+            QCOMPARE(read(FormatBCV(m_map, verse).c_str(), "Rheims"), text({{verse, verse}}));
+        }
+        QCOMPARE(FormatBCV(m_map, BCV(11, 18, 21, "Rheims")), "3 Kings 18:21");
     }
 
     void oneTypedPlaceMayHaveAComma_data()
