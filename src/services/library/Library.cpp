@@ -298,6 +298,8 @@ QString CLibrary::Rescue(const QString& path)
         database.execute("INSERT INTO FOLDER SELECT DISTINCT PARENTID, 'Folder ' || PARENTID, 0 FROM "
                          "(SELECT PARENTID FROM LIBRARY UNION SELECT PARENTID FROM FOLDER) "
                          "WHERE PARENTID <> 0 AND PARENTID NOT IN (SELECT PKID FROM FOLDER)");
+        // The scan that follows is to find those that had come back, too.
+        database.execute("DELETE FROM REMOVED WHERE BOOKID NOT IN (SELECT BOOKID FROM REMOVEDFROM)");
     };
     try {
         return lm::rescueDatabase(path, make);
@@ -496,12 +498,23 @@ std::uint32_t CLibrary::AddBook(const _sBook& book)
     return change([&] {
         if (const BookPtr present = this->book("WHERE BOOKID = ?", book.BOOKID))
             return present->PKID;
+        sqlite3_txn transaction(m_connection);
         // One that was removed comes back into its own folder.
-        execute("INSERT INTO LIBRARY ( BOOKID, EDITIONID, TITLE, LOCATION, TRANSLATION, PARENTID, CATEGORY ) "
-                "SELECT ?1,?2,?3,?4,?5,ifnull((SELECT PKID FROM REMOVEDFROM JOIN FOLDER ON PKID = REMOVEDFROM.FOLDER "
-                "WHERE BOOKID = ?1 AND ?6 IN (SELECT PKID FROM FOLDER WHERE PARENTID = 0)),?6),?7 "
-                "WHERE NOT EXISTS (SELECT 1 FROM LIBRARY WHERE BOOKID = ?1);",
-                book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID, book.CATEGORY);
+        sqlite3_statement(
+            m_connection,
+            "INSERT INTO LIBRARY ( BOOKID, EDITIONID, TITLE, LOCATION, TRANSLATION, PARENTID, CATEGORY ) "
+            "SELECT ?1,?2,?3,?4,?5,ifnull((SELECT PKID FROM REMOVEDFROM JOIN FOLDER ON PKID = REMOVEDFROM.FOLDER "
+            "WHERE BOOKID = ?1 AND ?6 IN (SELECT PKID FROM FOLDER WHERE PARENTID = 0)),?6),?7 "
+            "WHERE NOT EXISTS (SELECT 1 FROM LIBRARY WHERE BOOKID = ?1);")
+            .bind_all(book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID,
+                      book.CATEGORY)
+            .execute();
+        // REMOVED keeps it: a scan enters all that it finds, and then takes out again whom that names.
+        sqlite3_statement(m_connection, "DELETE FROM REMOVEDFROM WHERE BOOKID & ?1 = ?2 & ?1")
+            .bind_all(lm::numberWithoutEdition, book.BOOKID)
+            .execute();
+        transaction.commit();
+        emit changed();
         return this->book("WHERE BOOKID = ?", book.BOOKID)->PKID;
     });
 }

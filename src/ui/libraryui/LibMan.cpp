@@ -401,10 +401,8 @@ bool CLMLibMan::remove(const LMLibrary::_sBook& book)
 {
     const LMLibrary::BookPtr bible =
         FindLibraryBookOrFirst(m_library, CLMSettings::Instance()->m_masterBible, ebcBibles);
-    if (!m_library.DeleteBook(book.PKID)) {
-        ShowAppTaskDialog(window(), QStringLiteral("DeleteBookError"));
-        return false;
-    }
+    if (!m_library.DeleteBook(book.PKID))
+        return false;                            // what keeps it, CLibrary::failed() tells
     m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
     std::erase_if(m_leftAway, [&book](std::int32_t other) { return isSameBook(BookId(other), book.BOOKID); });
     if (bible && bible->PKID == book.PKID)

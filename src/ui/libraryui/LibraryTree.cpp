@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QDropEvent>
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QScrollBar>
 #include <QTreeWidgetItemIterator>
@@ -303,6 +304,13 @@ void LibraryTree::dropEvent(QDropEvent* event)
             folder = asLibraryItem(folder->parent());
         emit filesDropped(pathsOf(event->mimeData()), folder ? folder->folder() : 0);
     }
+}
+
+void LibraryTree::keyPressEvent(QKeyEvent* event)
+{
+    if (m_cut && event->key() == Qt::Key_Escape)
+        return cut(nullptr); // else it would lead out of the pane
+    Tree::keyPressEvent(event);
 }
 
 void LibraryTree::mousePressEvent(QMouseEvent* event)

@@ -18,6 +18,7 @@
 #include <QDirIterator>
 #include <QTemporaryDir>
 
+#include <cerrno>
 #include <cstdio>
 #include <functional>
 #include <map>
@@ -273,13 +274,20 @@ public:
     /// Its file lies nowhere any longer.
     bool isMissing(const _sBook& book) const { return !isAddress(book.LOCATION) && find(book.LOCATION).isEmpty(); }
 
+    /// The file of a newer edition that the other library has; empty when there is none.
+    QString findNewer(const _sBook& here, const _sBook& book) const
+    {
+        const bool isNamedSo = here.BOOKID == book.BOOKID && here.EDITIONID < book.EDITIONID && !isNumberedByLot(book);
+        const QString file = isNamedSo ? find(book.LOCATION) : QString();
+        return file.endsWith(".zid") && isNewerEdition(file, here.LOCATION) ? file : QString();
+    }
+
 private:
-    /// The other library has a newer edition of the book's file, which can take the place of the one here.
+    /// A newer edition can take the place of the one here. Books that the reader keeps in places of his own stay.
     bool isRenewed(const _sBook& here, const _sBook& book) const
     {
-        return here.BOOKID == book.BOOKID && here.EDITIONID < book.EDITIONID && !isNumberedByLot(book) &&
-               here.LOCATION.startsWith(m_paths.GetBooksFolder() + u'/') && here.LOCATION.endsWith(".zid") &&
-               find(book.LOCATION).endsWith(".zid");
+        return here.LOCATION.startsWith(m_paths.GetBooksFolder() + u'/') && here.LOCATION.endsWith(".zid") &&
+               !findNewer(here, book).isEmpty();
     }
 
     QString find(const QString& location) const
@@ -421,12 +429,13 @@ private:
         isFolder ? copyFolder(original, copy, goesOn) : copyFile(original, copy, goesOn);
         const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
         check(copy + inFolder);
-        if (!former.isEmpty() && !isNewerEdition(copy, former))
-            throw std::runtime_error(tr("the file isn't the newer edition that the other library names").toStdString());
         writeNumber(book, oldNumber, copy);
         workshop.flush();
-        if (std::rename(QFile::encodeName(copy), QFile::encodeName(target)) != 0)
-            throw FileError(target, tr("it can't be written"));
+        if (std::rename(QFile::encodeName(copy), QFile::encodeName(target)) != 0) {
+            if (errno != EXDEV || isFolder)
+                throw FileError(target, tr("it can't be written"));
+            writeFile(target, readFile(copy)); // a folder among the books may be another disk
+        }
         shareLikeFolder(target);
         return target + inFolder;
     }
@@ -559,7 +568,7 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     const std::vector<BookPtr> books = old.GetBooks();
     std::vector<_sBook> ownBooks;
     std::vector<std::pair<_sBook, _sBook>> renewed; // the books here, and there
-    std::vector<QString> missing;
+    std::vector<QString> missing, newer;
     const auto fail = [&part](const QString& title, const std::exception& error) {
         part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
     };
@@ -587,6 +596,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             const bool isOlder = same && same->BOOKID != books[i]->BOOKID && isSameBook(same->BOOKID, books[i]->BOOKID);
             if (isOlder)
                 part.problems.push_back(tr("%1: you have a newer edition.").arg(books[i]->TITLE));
+            else if (const QString file = same ? import.findNewer(*same, *books[i]) : QString(); !file.isEmpty())
+                newer.push_back(tr("%1: %2 (in your library: %3)").arg(same->TITLE, file, same->LOCATION));
             else if (same)
                 part.known += !isBack;
             else
@@ -606,6 +617,13 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                                    "of \"Bibles\".")
                                     .arg(QString::number(missing.size()), paths.GetBooksFolder()));
         part.problems.insert(part.problems.end(), missing.begin(), missing.end());
+    }
+    if (!newer.empty()) {
+        part.problems.push_back(tr("Newer editions of books that you have in places of your own, which stay as they "
+                                   "are: %1. To read the newer ones, put their files in the place of yours and choose "
+                                   "\"Re-scan library folder\" in the menu of \"Bibles\".")
+                                    .arg(newer.size()));
+        part.problems.insert(part.problems.end(), newer.begin(), newer.end());
     }
     std::vector<std::int32_t> stale;
     for (const auto& [here, book] : renewed) {

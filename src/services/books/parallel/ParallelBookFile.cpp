@@ -22,6 +22,13 @@ namespace
 constexpr char recordName[] = "ParallelBook";
 constexpr std::int32_t defaultBookId = 0xF90000;
 
+bool isKnown(_ParallelBookType type)
+{
+    constexpr _ParallelBookType types[] = {ParallelBibles, ParallelGospels, ParallelBiblesPlus,
+                                           ParallelDictionariesPlus};
+    return std::ranges::find(types, type) != std::end(types);
+}
+
 void tell(std::string* reason, const lm::FileError& error)
 {
     if (reason)
@@ -40,7 +47,8 @@ bool CLMParallelBookFile::Load(std::string* reason)
 {
     try {
         Content content;
-        if (lm::readRecord(lm::readFile(m_path), recordName, content) != lm::RecordState::complete)
+        if (lm::readRecord(lm::readFile(m_path), recordName, content) != lm::RecordState::complete ||
+            !isKnown(content.m_cDescriptor.m_eType))
             throw lm::FileError(m_path, QStringLiteral("it is damaged, or no parallel book"));
         // A copy names the file it was made from; what is changed in it belongs into the copy.
         content.m_cFileName = m_path.toStdString();

@@ -105,11 +105,6 @@ CLMMemBufPtr CLMParallelHtmlBuilder::MakePage(const std::string& texts) const
     return page;
 }
 
-bool CLMParallelHtmlBuilder::HasLayout() const
-{
-    return IsTable() || m_settings.m_layout == ParallelList;
-}
-
 CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) const
 {
     BCV start = m_location.GetBCV();
@@ -218,8 +213,6 @@ std::string CLMParallelHtmlBuilder::BuildVerseTable() const
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
 {
-    if (!HasLayout())
-        return nullptr;
     if (IsTable())
         return MakePage(BuildVerseTable());
     const Texts texts = CollectPassage(Kind::Bible);
@@ -237,8 +230,6 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
 {
-    if (!HasLayout())
-        return nullptr;
     const Texts bibles = CollectPassage(Kind::Bible);
     const Texts references = CollectPassage(Kind::Reference);
     if (bibles.empty() && references.empty())
@@ -266,8 +257,6 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelBooksHtml() const
 {
-    if (!HasLayout())
-        return nullptr;
     const Texts texts = CollectWordTexts();
     if (texts.empty())
         return MakePage({});

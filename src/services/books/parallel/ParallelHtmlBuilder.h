@@ -11,8 +11,7 @@ class CLMBookInformation;
 class CLMParallelLocation;
 
 /// Makes the pages that show a passage or a word in several books, in columns or one below another. Books that
-/// have nothing to do with the page are left out, and it tells of those that can't be opened. Null when the settings
-/// name no layout that there is.
+/// have nothing to do with the page are left out, and it tells of those that can't be opened.
 class CLMParallelHtmlBuilder
 {
 public:
@@ -41,10 +40,9 @@ private:
     };
 
     CLMMemBufPtr MakePage(const std::string& texts) const;
-    bool HasLayout() const;
     std::string BuildVerseTable() const;
     std::vector<Column> CollectVerses() const;
-    bool IsTable() const { return m_settings.m_layout == ParallelTable; }
+    bool IsTable() const { return m_settings.m_layout != ParallelList; }
     Texts CollectPassage(Kind kind) const;
     Texts CollectWordTexts() const;
 

@@ -146,6 +146,7 @@ private slots:
         QTest::newRow("empty") << QByteArray();
         QTest::newRow("cut off") << whole.left(whole.size() / 2);
         QTest::newRow("no number") << QByteArray(whole).replace("<item>7</item>", "<item>seven</item>");
+        QTest::newRow("unknown kind") << QByteArray(whole).replace("<m_eType>0<", "<m_eType>99<");
         QTest::newRow("something else") << QByteArray("%PDF-1.4");
     }
     void aFileThatCannotBeReadIsNoBookAndStaysAsItIs()
@@ -186,6 +187,8 @@ private slots:
         QTest::newRow("each in its language")
             << int(ParallelBibles) << 0 << QList<int>{1, 6} << 4 << QByteArray("50%")
             << QByteArrayList{"<td>[B1 43,3,16 to", "<td><div lang=\"es\">[B6 43,3,16 to"};
+        QTest::newRow("a layout that isn't known") << int(ParallelBibles) << -5 << QList<int>{1} << 4
+                                                   << QByteArray("100%") << QByteArrayList{"[B1 43,3,16 to"};
         QTest::newRow("below each other")
             << int(ParallelBibles) << 1 << QList<int>{1, 2} << 0 << QByteArray()
             << QByteArrayList{"<span class=\"source\">B1</span>", "[B1 " + verses, "[B2 " + verses};

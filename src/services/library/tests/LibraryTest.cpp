@@ -220,6 +220,20 @@ private slots:
         QVERIFY(m_library->FindCategoryFolder(ebcBibles)->PKID == 1);
     }
 
+    void whoCameBackIsNotRemovedInARepairedCatalogue()
+    {
+        for (const int id : {7, 8}) {
+            QVERIFY(m_library->DeleteBook(m_library->AddBook(makeBook(id, 1))));
+            QVERIFY(m_library->FindRemovedBook(id));
+        }
+        QVERIFY(m_library->AddBook(makeBook(7, 1)));
+        m_library->Close();
+        QVERIFY(!CLibrary::Rescue(m_path).isEmpty());
+        QCOMPARE(m_library->Open(m_path), State::created);
+        QVERIFY(!m_library->FindRemovedBook(7));
+        QVERIFY(m_library->FindRemovedBook(8));
+    }
+
     void anEmptiedCatalogueIsNoNewOne()
     {
         m_library->Close();

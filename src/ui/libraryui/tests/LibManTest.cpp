@@ -166,6 +166,17 @@ private slots:
         QCOMPARE(item(source)->parent() ? item(source)->parent()->text(0) : QString(), parent);
     }
 
+    void escapeTakesBackWhatWasCut()
+    {
+        m_tree->choose(item("Easton"));
+        QTest::keyClick(m_tree, Qt::Key_X, Qt::ControlModifier);
+        QTest::keyClick(m_tree, Qt::Key_Escape);
+        m_tree->choose(item("Commentaries"));
+        QTest::keyClick(m_tree, Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(item("Easton")->parent(), item("Dictionaries"));
+        QVERIFY(m_tree->hasFocus());
+    }
+
     void aCategoryMayLieBelowAnotherFolder()
     {
         const std::uint32_t other = id("Other Books");

@@ -184,6 +184,33 @@ private slots:
         QCOMPARE(import().known, 2);
     }
 
+    void aNewerEditionOfABookInAPlaceOfOnesOwnIsNamed()
+    {
+        const QString file = path("mine.zid");
+        lm::writeFile(file, "");
+        QVERIFY(m_library->AddBook({0, lm::BookId(4711), 0, "Small", file, "S", 7, ebcBibles}));
+        const lm::ImportPart part = import();
+        QCOMPARE(part.came, std::vector<QString>{"Feed"});
+        QVERIFY2(part.problems.back().startsWith("Small: " + path("disk/shared/books/small.zid")),
+                 qPrintable(part.problems.back()));
+        QCOMPARE(QFileInfo(file).size(), 0);
+        // It was put there, and the catalogue hasn't heard of it yet.
+        lm::writeFile(file, lm::readFile(path("disk/shared/books/small.zid")));
+        QCOMPARE(import().known, 2);
+    }
+
+    void aFolderAmongTheBooksMayBeAnotherDisk()
+    {
+        const QTemporaryDir disk(QStringLiteral("/dev/shm/disk-XXXXXX"));
+        QVERIFY(QDir().mkpath(CLMAppPaths().GetBooksFolder()));
+        const QString folder = CLMAppPaths().GetBooksFolder() + "/NAS";
+        QVERIFY(QFile::link(disk.path(), folder));
+        lm::writeFile(folder + "/mine.zid", "");
+        QVERIFY(m_library->AddBook({0, lm::BookId(4711), 0, "Small", folder + "/mine.zid", "S", 7, ebcBibles}));
+        QCOMPARE(import().came.front(), "The one I love");
+        QVERIFY(QFileInfo(disk.filePath("mine.zid")).size() > 0);
+    }
+
     void foldersWithoutEndAreLeftOut()
     {
         sqlite3x::sqlite3_connection(path("disk/shared/lib.db3"))
