@@ -62,14 +62,15 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     const Qt::WindowStates state = windowState();
     if (!isVisible())
         setWindowState(state & ~Qt::WindowMaximized);
-    if (!isVisible())
-        holdDocks(*this);
+    holdDocks(*this); // each would take the keys for a moment, and what is typed then reaches nobody
     const bool isRestored = restoreState(withFrontTabs(unpackState(layout.panes)));
     setWindowState(state);
     if (isVisible())
         fitDocks(*this);
-    if (!isRestored)
+    if (!isRestored) {
+        reclaimFloatingDocks();
         return false;
+    }
     if (!isVisible() && isMaximized())
         m_layoutToCome = text;
     for (const QString& name : layout.passing)

@@ -789,7 +789,20 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), inTabs->page());
         const QByteArray layout = program.SaveDockingLayout();
         detached->page()->window()->hide();
+        // A key that is pressed while one window takes the keys from the other reaches neither.
+        struct Takers : QObject {
+            int count = 0;
+            bool eventFilter(QObject* window, QEvent* event) override
+            {
+                count += event->type() == QEvent::Show && window->isWindowType() &&
+                         !window->property("_q_showWithoutActivating").toBool();
+                return false;
+            }
+        } takers;
+        qApp->installEventFilter(&takers);
         QVERIFY(program.LoadDockingLayout(layout));
+        QCOMPARE(takers.count, 0);
+        QVERIFY(detached->page()->window()->windowHandle()->isVisible());
         detached->page()->window()->activateWindow(); // as the system does with one that is shown
         QTRY_COMPARE(QApplication::focusWidget(), inTabs->page());
         QTest::qWait(300);
@@ -1434,6 +1447,7 @@ private slots:
         const qsizetype panes = layout.indexOf("<DockPanes>") + 20;
         layout[panes] = layout[panes] == 'A' ? 'B' : 'A';
         QVERIFY(!program.LoadDockingLayout(layout));
+        QVERIFY(!program.pane(windowListPane)->testAttribute(Qt::WA_DontShowOnScreen));
     }
 
     void historyGoesBackToAPlace()
