@@ -38,11 +38,13 @@ void tellFocus(QWidget* widget, int part = -1)
     QAccessible::updateAccessibility(&focus);
 }
 
-/// As words end, before the blank.
-bool endsWord(const QKeyEvent& key)
+/// How long Alt may be a slip. In place of the blank it comes as the next letter would; a thumb that hits both does so
+/// almost at once, and who means it behind a blank needs longer to get there.
+int slipTimeBehind(const QKeyEvent& key)
 {
+    constexpr int thumbTime = 300;
     const QChar sign = key.text().isEmpty() ? QChar() : key.text().front();
-    return sign.isPrint() && !sign.isSpace();
+    return !sign.isPrint() ? 0 : sign.isSpace() ? thumbTime : typingTime;
 }
 
 } // namespace
@@ -289,7 +291,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         const auto* const key = static_cast<QKeyEvent*>(event);
         m_pause.stop();
         if (key->key() != Qt::Key_Alt)
-            m_written = !isActive() && endsWord(*key) ? key->timestamp() : 0;
+            m_writesUntil = isActive() ? 0 : key->timestamp() + slipTimeBehind(*key);
         const bool isF10 = key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier;
         if ((isF10 || key->key() == Qt::Key_Alt) && m_ribbon->isVisible() &&
             qobject_cast<QMenu*>(QApplication::activePopupWidget())) { // out of it, and back to the beginning
@@ -324,7 +326,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         if (key->key() != Qt::Key_Alt || !std::exchange(m_altAlone, false) ||
             !isAnswered(static_cast<QWidget*>(receiver)->window()))
             return false;
-        const bool isWriting = !isActive() && m_written && key->timestamp() - m_written < typingTime;
+        const bool isWriting = !isActive() && key->timestamp() < m_writesUntil;
         isWriting ? m_pause.start() : switchOver();
         return false;
     }

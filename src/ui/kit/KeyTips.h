@@ -57,8 +57,8 @@ private:
     bool m_altAlone = false;
     bool m_isAltLast = true; ///< of all keys so far
     bool m_isFromWindow = false;
-    quint64 m_written = 0; ///< when the last letter of a word was, by the system's clock; 0 for none
-    QTimer m_pause;        ///< after an Alt in the midst of writing: whoever goes on didn't mean it
+    quint64 m_writesUntil = 0; ///< by the system's clock: Alt may be a slip until then
+    QTimer m_pause;            ///< after an Alt in the midst of writing: whoever goes on didn't mean it
 };
 
 } // namespace lm

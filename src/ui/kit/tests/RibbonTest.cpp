@@ -361,18 +361,22 @@ private slots:
         QVERIFY(m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
     }
 
-    /// In place of the blank, which is beside it.
+    /// In place of the blank, which is beside it, or together with it.
     void altInTheMidstOfWritingIsASlip_data()
     {
+        QTest::addColumn<QString>("begun");
         QTest::addColumn<int>("pauseBefore"); // in milliseconds
         QTest::addColumn<int>("pauseBehind");
         QTest::addColumn<QString>("written");
-        QTest::newRow("slip") << 150 << 0 << "inh";
-        QTest::newRow("he stops, and looks") << 150 << 800 << "in";
-        QTest::newRow("calm") << 1'500 << 0 << "in";
+        QTest::newRow("slip") << "in" << 150 << 0 << "inh";
+        QTest::newRow("he stops, and looks") << "in" << 150 << 800 << "in";
+        QTest::newRow("calm") << "in" << 1'500 << 0 << "in";
+        QTest::newRow("together with the blank") << "in " << 100 << 0 << "in h";
+        QTest::newRow("meant, behind a blank") << "in " << 400 << 0 << "in ";
     }
     void altInTheMidstOfWritingIsASlip()
     {
+        QFETCH(QString, begun);
         QFETCH(int, pauseBefore);
         QFETCH(int, pauseBehind);
         QLineEdit note(m_window.get());
@@ -386,8 +390,8 @@ private slots:
                 QCoreApplication::sendEvent(m_window->windowHandle(), &event);
             }
         };
-        press(Qt::Key_I, "i");
-        press(Qt::Key_N, "n");
+        for (const QChar sign : begun)
+            press(sign.toUpper().unicode(), sign);
         time += pauseBefore;
         press(Qt::Key_Alt, {});
         QTest::qWait(pauseBehind);

@@ -81,10 +81,13 @@ void CLMTopicTree::ShowBook()
 {
     tree()->clear();
     m_letters.clear();
-    if (book())
-        for (const CLMBookStructure::Child& section : book()->GetStructure()->GetChildKeys(0))
-            if (section.title.size() == 1)
-                m_letters.emplace(section.title.front().toUpper(), section.key);
+    if (!book()) {
+        auto* const reason = new QTreeWidgetItem(tree(), {tr("No topics in your library")});
+        return reason->setFlags(Qt::NoItemFlags);
+    }
+    for (const CLMBookStructure::Child& section : book()->GetStructure()->GetChildKeys(0))
+        if (section.title.size() == 1)
+            m_letters.emplace(section.title.front().toUpper(), section.key);
     ShowLetter(m_letter);
 }
 

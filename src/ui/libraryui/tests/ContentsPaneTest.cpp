@@ -178,6 +178,13 @@ private slots:
         }
     }
 
+    void aLibraryMayHaveNoTopics()
+    {
+        makeServices();
+        const CLMTopicTree pane(LM::services());
+        QVERIFY(itemOf(pane, "No topics in your library"));
+    }
+
     void lettersCanBeReadInANarrowPane()
     {
         CLMTopicTree pane(LM::services());
