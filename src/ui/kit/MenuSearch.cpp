@@ -192,13 +192,15 @@ QModelIndex ListSearch::findNumber(const QModelIndex& current)
     return {};
 }
 
+bool ListSearch::isMeant(const QString& name)
+{
+    return FoldDiacritics(name).startsWith(FoldDiacritics(m_typed), Qt::CaseInsensitive);
+}
+
 QModelIndex ListSearch::findAccented(const QModelIndex& current, bool isOpen)
 {
-    const QString typed = FoldDiacritics(m_typed);
-    const auto isMeant = [&typed](const QModelIndex& row) {
-        return FoldDiacritics(row.data().toString()).startsWith(typed, Qt::CaseInsensitive);
-    };
-    if (typed.isEmpty() || !typed.back().isLetter() || !current.isValid() || isMeant(current))
+    const auto isMeant = [](const QModelIndex& row) { return ListSearch::isMeant(row.data().toString()); };
+    if (m_typed.isEmpty() || !m_typed.back().isLetter() || !current.isValid() || isMeant(current))
         return {};
     for (QModelIndex parent = isOpen ? current : current.parent();; parent = parent.parent()) {
         for (int row = 0; row < current.model()->rowCount(parent); ++row)

@@ -44,6 +44,8 @@ public:
     /// What begins with the letters that one has typed, but for accents: below the current row if it is open, or
     /// beside.
     static QModelIndex findAccented(const QModelIndex& current, bool isOpen);
+    /// Whether the name begins with the letters that one has typed, but for accents.
+    static bool isMeant(const QString& name);
 
 protected:
     /// A box that opens a list has one, too.

@@ -56,9 +56,10 @@ std::vector<QString> tellApart(std::vector<QString> names, const std::vector<LML
 
 QString listedName(const LMLibrary::_sBook& book)
 {
+    const QString title = book.TITLE.isEmpty() ? fileOf(book) : book.TITLE; // some makers give it none
     if (book.CATEGORY != ebcBibles)
-        return book.TITLE;
-    return QStringLiteral("%1 - %2, Ed.%3").arg(book.TRANSLATION, book.TITLE, QString::number(book.EDITIONID));
+        return title;
+    return QStringLiteral("%1 - %2, Ed.%3").arg(book.TRANSLATION, title, QString::number(book.EDITIONID));
 }
 
 std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books)

@@ -49,6 +49,13 @@ QString pathOf(const QTreeWidgetItem* item)
     return item ? pathOf(item->parent()) + u'\t' + item->text(0) : QString();
 }
 
+/// Who removes several books in a row has read the question once, and they come back by a re-scan. So it takes the next
+/// answer at once.
+struct KnownQuestion : TaskDialog {
+    using TaskDialog::TaskDialog;
+    bool eventFilter(QObject* button, QEvent* event) override { return CLMVistaDialog::eventFilter(button, event); }
+};
+
 } // namespace
 
 CLMLibMan::CLMLibMan(LM::CLMGlobalObjects& services, QWidget* parent)
@@ -392,8 +399,14 @@ void CLMLibMan::removeBook()
                            book->LOCATION.startsWith(m_services.m_paths.GetBooksFolder() + u'/');
     if (isScanned)
         question += tr(" \"Re-scan library folder\" in the menu of \"Bibles\" brings the book back.");
-    if (ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteBook"), question) != idYes)
+    const QString name = QStringLiteral("ConfirmDeleteBook");
+    const std::unique_ptr<TaskDialog> dialog = m_inARow.hasExpired() ? std::make_unique<TaskDialog>(window(), name)
+                                                                     : std::make_unique<KnownQuestion>(window(), name);
+    dialog->setContent(question);
+    if (dialog->exec() != idYes)
         return;
+    constexpr int pause = 5'000;
+    m_inARow.setRemainingTime(pause);
     remove(*book);
 }
 

@@ -4,6 +4,7 @@
 #include "shell/Commands.h"
 #include "shell/UIEvents.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 #include <QWidget>
 
@@ -115,6 +116,7 @@ private:
     lm::LibraryTree* m_tree;
     CLMPlanTreeBranch* m_plans = nullptr;
     std::set<std::int32_t> m_leftAway; ///< books that he doesn't want back; a newer edition he may want
+    QDeadlineTimer m_inARow{0};        ///< until then, one more book that he removes is one of several
     std::pair<lm::BookId, lm::BookId> m_removedBible; ///< the default one, and the one that stands in for it
     lm::CommandMap m_commands;
     std::map<int, QAction*> m_actions;

@@ -1,6 +1,7 @@
 #include "libraryui/LibraryTree.h"
 
 #include "base/TextOrder.h"
+#include "kit/MenuSearch.h"
 #include "kit/Theme.h"
 #include "libraryui/BookNames.h"
 #include "libraryui/SiteIcons.h"
@@ -304,6 +305,22 @@ void LibraryTree::dropEvent(QDropEvent* event)
             folder = asLibraryItem(folder->parent());
         emit filesDropped(pathsOf(event->mimeData()), folder ? folder->folder() : 0);
     }
+}
+
+/// Bibles are listed by their abbreviations, and known by their titles, too.
+void LibraryTree::keyboardSearch(const QString& typed)
+{
+    Tree::keyboardSearch(typed);
+    if (!currentItem() || ListSearch::isMeant(currentItem()->text(0)))
+        return;
+    const auto isInSight = [](const QTreeWidgetItem* item) {
+        while ((item = item->parent()) && item->isExpanded())
+            ;
+        return !item;
+    };
+    for (LibraryItem* const item : bookItems())
+        if (ListSearch::isMeant(item->book()->TITLE) && isInSight(item))
+            return setCurrentItem(item);
 }
 
 void LibraryTree::keyPressEvent(QKeyEvent* event)

@@ -68,6 +68,8 @@ public:
     bool canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const override;
     void move(QTreeWidgetItem* target, QTreeWidgetItem* item) override;
 
+    void keyboardSearch(const QString& typed) override;
+
     void cut(QTreeWidgetItem* item);
     QTreeWidgetItem* cutItem() const { return m_cut; }
 

@@ -85,8 +85,13 @@ void CLMBookmarkDialog::accept()
     for (CLMBookMark& bookmark : changed)
         bookmark.SetCategory(category);
     if (m_name) {
-        changed.front().SetName(m_name->text().simplified().toStdString());
-        changed.front().SetText(m_notes->toPlainText().toStdString());
+        CLMBookMark& bookmark = changed.front();
+        const QString name = m_name->text().simplified(), place = QString::fromStdString(bookmark.GetName());
+        // A new one is called by its place. Behind a name of his own, lists would no longer show it.
+        const bool isHidden = bookmark.GetId() == 0 && m_notes->toPlainText().trimmed().isEmpty() &&
+                              !name.contains(place, Qt::CaseInsensitive);
+        bookmark.SetName(name.toStdString());
+        bookmark.SetText((isHidden ? place : m_notes->toPlainText()).toStdString());
     }
     // The store tells the user itself what went wrong.
     if (!m_store.UpdateBookmarks(changed))

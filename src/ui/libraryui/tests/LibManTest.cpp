@@ -127,6 +127,23 @@ private slots:
         QCOMPARE(text(5), "Matthew Henry (5.zid)");
     }
 
+    void typingLeadsToABibleByItsTitle()
+    {
+        addBook(5, "Deutsche Hausbibel", ebcBibles, id("Bibles"), "HB");
+        m_pane->ReloadTree();
+        item("Bibles")->setExpanded(true);
+        QTest::keyClicks(m_tree, "deu");
+        QCOMPARE(m_tree->chosen(), item("HB - Deutsche Hausbibel, Ed.1"));
+    }
+
+    void aBookWithoutTitleIsCalledByItsFile()
+    {
+        addBook(5, "", ebcDictionaries, id("Dictionaries"));
+        m_pane->ReloadTree();
+        QCOMPARE(text(5), "5.zid");
+        QCOMPARE(m_pane->FindBooksByTitle("5.zid", false, false).size(), 1u);
+    }
+
     void takesBooksWhereTheyFit_data()
     {
         QTest::addColumn<QString>("source");
@@ -339,6 +356,24 @@ private slots:
         QCOMPARE(scan({"Yes"}, [&file] { QFile::rename(file + ".away", file); }), QStringList(question));
         QVERIFY(!m_library->FindBook(1));
         QVERIFY(m_library->FindBook(2));
+    }
+
+    void severalAreRemovedInARow()
+    {
+        const auto remove = [this](int book, int pause) {
+            m_tree->choose(m_tree->findBook(BookId(book)));
+            QTimer::singleShot(pause, this, [] {
+                QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+                if (QWidget* const question = QApplication::activeModalWidget())
+                    question->close();
+            });
+            QTest::keyClick(m_tree, Qt::Key_Delete);
+            return !m_library->FindBook(book);
+        };
+        QVERIFY(!remove(2, 100)); // he can't have read the question
+        QVERIFY(remove(2, QApplication::doubleClickInterval() + 200));
+        QTRY_VERIFY(!m_tree->findBook(BookId(2)));
+        QVERIFY(remove(3, 100));
     }
 
     /// Their files stay, and each scan finds them.

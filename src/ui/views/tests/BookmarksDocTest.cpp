@@ -8,6 +8,7 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/HighlightColors.h"
 #include "views/BookDoc.h"
+#include "views/BookmarkDialog.h"
 #include "views/bookmarks/BookmarksDoc.h"
 #include "views/bookmarks/CategoriesDialog.h"
 
@@ -116,6 +117,19 @@ private slots:
         for (int row = 0; row < names.size(); ++row)
             QCOMPARE(copied[row].split(u'\t').value(BookmarkModel::nameColumn), names[row]);
         QVERIFY(store().DeleteCategory(sermons));
+    }
+
+    void aNewBookmarkWithANameStillSaysItsVerse()
+    {
+        for (const auto& [name, notes] : {std::pair("The shepherd", "Psalm 23:1"), std::pair("Psalm 23:1, sung", "")}) {
+            CLMBookMark mark({kingJames, 9}, 5);
+            mark.SetName("Psalm 23:1");
+            CLMBookmarkDialog dialog(nullptr, store(), mark);
+            QTest::keyClicks(dialog.focusWidget(), name);
+            dialog.accept();
+            QCOMPARE(mark.GetName(), name);
+            QCOMPARE(mark.GetText(), notes);
+        }
     }
 
     void marksAreRecolouredAndDeleted()
