@@ -8,9 +8,10 @@ delete from WSYNC where SECTIONID not in (select PKID from ITEMS);
 delete from VSYNC where SECTIONID not in (select PKID from ITEMS);
 drop view ITEMS;
 
--- Where the first one has this name, words that a line break parts were entered as two.
+-- The name of the first one tells how words were cut when they were entered: at other names, all are entered anew.
 drop index if exists SEARCHTABLE_WORD;
-create index SEARCHTABLE_WORDID on SEARCHTABLE (WORDID);
+drop index if exists SEARCHTABLE_WORDID;
+create index SEARCHTABLE_WHOLEWORD on SEARCHTABLE (WORDID);
 create index if not exists SEARCHTABLE_SECTION on SEARCHTABLE (SECTIONID);
 create index if not exists SECTIONPARENTS_PARENT on SECTIONPARENTS (PARENTID);
 create index if not exists SUBTOPICS_TOPIC on SUBTOPICS (TOPICID);

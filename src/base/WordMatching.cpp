@@ -65,6 +65,10 @@ QString plainWord(QStringView word)
     QString plain = word.toString();
     if (std::any_of(plain.cbegin(), plain.cend(), [](QChar c) { return isPartOrTwin(c.unicode()); }))
         plain = AdjustDiacriticalSymbols(plain).normalized(QString::NormalizationForm_C);
+    // Printed texts have one sign for "fi".
+    for (qsizetype i = plain.size() - 1; i >= 0; --i)
+        if (isBetween(plain[i].unicode(), 0xFB00, 0xFB06))
+            plain.replace(i, 1, plain[i].decomposition());
 
     char16_t previous = 0;
     for (QChar& c : plain) {

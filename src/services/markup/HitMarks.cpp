@@ -5,6 +5,8 @@
 #include "words/PageSections.h"
 #include "words/SearchRuns.h"
 
+#include <QRegularExpression>
+
 QString MarkHits(const QString& html, const CLMSearchLocation& place, const lm::SearchRuns& runs)
 {
     const auto request = runs.request(place.GetRun());
@@ -53,9 +55,15 @@ QString lm::markSpans(QStringView html, const std::vector<TextSpan>& spans)
     qsizetype copied = 0;
     for (const TextSpan& span : spans) {
         marked += html.sliced(copied, span.begin - copied);
-        marked += u"<font style=\"background-color: #0A246A; color: #FFFFFF;\">";
-        marked += html.sliced(span.begin, span.end - span.begin);
-        marked += u"</font>";
+        // Each piece between tags has a mark of its own: one of all wouldn't hold where an element ends inside.
+        static const QRegularExpression piece("<[^>]*>|[^<]+");
+        const QString text = html.first(span.end).sliced(span.begin).toString();
+        for (const QRegularExpressionMatch& found : piece.globalMatch(text)) {
+            const bool isTag = found.capturedView().startsWith(u'<');
+            marked += isTag ? u"" : u"<font style=\"background-color: #0A246A; color: #FFFFFF;\">";
+            marked += found.capturedView();
+            marked += isTag ? u"" : u"</font>";
+        }
         copied = span.end;
     }
     marked += html.sliced(copied);
@@ -111,12 +119,13 @@ lm::MarkedText lm::readMarkedText(QStringView html)
 
     MarkedText result;
     for (const QChar c : HtmlToPlainText(page)) {
-        if (c == begins)
-            result.hits.push_back({result.text.size(), result.text.size()});
-        else if (c == ends)
-            result.hits.back().end = result.text.size();
-        else
+        const qsizetype end = result.text.size();
+        if (c == ends)
+            result.hits.back().end = end;
+        else if (c != begins)
             result.text += c;
+        else if (result.hits.empty() || result.hits.back().end != end) // else it's one more piece of the word
+            result.hits.push_back({end, end});
     }
     return result;
 }

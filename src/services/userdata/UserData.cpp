@@ -31,9 +31,9 @@ constexpr int writersPatience = 1000;
 constexpr qint64 leastRoom = 1 << 20;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
-constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql", "userdata-3.sql", "userdata-4.sql",
-                                   "userdata-5.sql", "userdata-6.sql", "userdata-7.sql", "userdata-8.sql",
-                                   "userdata-9.sql", "userdata-10.sql"};
+constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql",  "userdata-3.sql", "userdata-4.sql",
+                                   "userdata-5.sql", "userdata-6.sql",  "userdata-7.sql", "userdata-8.sql",
+                                   "userdata-9.sql", "userdata-10.sql", "userdata-11.sql"};
 constexpr int currentVersion = std::size(scripts);
 
 QString tr(const char* text)

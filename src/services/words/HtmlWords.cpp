@@ -46,17 +46,13 @@ QStringView hiddenElement(QStringView tag)
     return isHidden ? QStringView(u"span") : QStringView();
 }
 
-/// Does a reader see the text before and behind the tag run together?
+/// Does a reader see the text before and behind the tag run together? The word numbers of own books and notes rely on
+/// that: whoever changes it has them counted anew (userbook-index.sql and the newest userdata-*.sql say how).
 bool isWithinLine(QStringView tag)
 {
-    return isOneOf(
-        {u"a", u"abbr", u"b", u"big", u"cite", u"em", u"font", u"i", u"s", u"small", u"span", u"strong", u"u"}, tag);
-}
-
-/// May the tag stand inside a word of an index? Kept word numbers rely on that.
-bool isWithinWord(QStringView tag)
-{
-    return isOneOf({u"font", u"strong", u"b", u"em", u"i", u"u", u"a"}, tag);
+    return isOneOf({u"a", u"abbr", u"b", u"big", u"cite", u"del", u"em", u"font", u"i", u"ins", u"mark", u"s", u"small",
+                    u"span", u"strike", u"strong", u"u", u"wbr"},
+                   tag);
 }
 
 /// Length of the element that starts the text and shows nothing, up to behind its end tag; 0 when it shows something.
@@ -104,9 +100,11 @@ HtmlWords::HtmlWords(QStringView html)
         const QChar c = html[at];
         plain[length++] = c;
         const QStringView rest = html.sliced(at);
-        const qsizetype skipped = c == u'<' ? tagLength(rest) : c == u'&' ? entityAt(rest).length : 0;
+        const bool isInvisible = c.category() == QChar::Other_Format; // such as soft hyphens and joiners
+        const qsizetype skipped = c == u'<' ? tagLength(rest) : c == u'&' ? entityAt(rest).length : isInvisible;
         if (skipped) {
-            if (c == u'<' && isWithinWord(rest))
+            const QStringView tag = rest.first(skipped);
+            if (isInvisible || (c == u'<' && isWithinLine(tag) && hiddenElement(tag).isEmpty()))
                 --length;
             else
                 plain[length - 1] = u' ';

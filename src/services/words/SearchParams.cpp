@@ -38,6 +38,7 @@ void CLMSearchParams::AdjustDiacritics(const QString& query)
     // Pasted words may stand in several lines. Copies of the query go to other programs, which know just one way to
     // write an accent.
     m_query = AdjustDiacriticalSymbols(query.simplified()).normalized(QString::NormalizationForm_C);
+    m_query.removeIf([](QChar c) { return c.category() == QChar::Other_Format; }); // such as soft hyphens
 }
 
 SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& translation)

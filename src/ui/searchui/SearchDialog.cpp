@@ -36,13 +36,33 @@ std::string scopeEntry()
     return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.scope"));
 }
 
-/// What was chosen, with the books that it meant then: another one may be active today, and others may have come.
-std::string remembered(Scope scope, const std::vector<BookId>& books)
+std::string listed(const std::vector<BookId>& books)
 {
-    std::string text = std::to_string(scope) + ':';
+    std::string text;
     for (const BookId book : books)
         text += ' ' + std::to_string(book);
     return text;
+}
+
+/// What was chosen, with the books that it meant then: another one may be active today, and others may have come.
+std::string remembered(Scope scope, const std::vector<BookId>& books)
+{
+    return std::to_string(scope) + ':' + listed(books);
+}
+
+std::string selectionEntry()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.books"));
+}
+
+/// The books that were last searched as "Selected Books".
+std::vector<BookId> lastSelection()
+{
+    std::vector<BookId> books;
+    const QString text = QString::fromStdString(ReadUserArchiveText(selectionEntry()).value_or(std::string()));
+    for (const QString& book : text.split(u' ', Qt::SkipEmptyParts))
+        books.emplace_back(book.toInt());
+    return books;
 }
 
 bool isFromThisDialog(const CLMSearchParams& request)
@@ -73,7 +93,7 @@ CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services
             continue;
         m_scope->setCurrentIndex(scope);
         if (const std::vector<BookId> books = CollectBookIds(); !books.empty())
-            m_books->SetCheckedBooks(books);
+            TickBooks(books);
         m_scope->setCurrentIndex(CollectBookIds().empty() ? selectedBooks : scope); // no book may be active
     }
 }
@@ -82,6 +102,7 @@ CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services
                                  Choice isOfThisKind, std::optional<std::int32_t> first)
     : SearchForm(parent, services, title, QStringLiteral("search"))
     , m_isWithin(first.has_value())
+    , m_selection(lastSelection())
 {
     body()->addWidget(MakeQueryFields());
     auto* const options = new QVBoxLayout;
@@ -105,6 +126,10 @@ QWidget* CLMSearchDialog::MakeQueryFields()
     m_type = makeChoice({tr("Text Expression"), tr("Phrase"), tr("Verse Reference"), tr("Text in Titles")});
     m_scope = makeChoice({tr("Active Book"), tr("Opened Books"), tr("All Books"), tr("Selected Books")});
     connect(m_type, &QComboBox::currentIndexChanged, this, &CLMSearchDialog::FollowSearchType);
+    connect(m_scope, &QComboBox::activated, this, [this](int scope) {
+        if (scope == selectedBooks && !m_selection.empty())
+            TickBooks(m_selection);
+    });
     auto* const where = new QHBoxLayout;
     where->addWidget(m_type, 1);
     where->addSpacing(look::gap);
@@ -151,8 +176,11 @@ QWidget* CLMSearchDialog::MakeBookPages()
     m_books->setMinimumSize(280, 160);
     m_books->setObjectName(QStringLiteral("page"));
     // Whoever ticks books wants them searched, and who ticks all of them also those that come later.
-    connect(m_books, &QTreeWidget::itemChanged, this,
-            [this] { m_scope->setCurrentIndex(m_books->IsAllChecked() ? allBooks : selectedBooks); });
+    connect(m_books, &QTreeWidget::itemChanged, this, [this] {
+        m_scope->setCurrentIndex(m_books->IsAllChecked() ? allBooks : selectedBooks);
+        if (m_scope->currentIndex() == selectedBooks)
+            m_selection = m_books->GetCheckedBooks();
+    });
     auto* const pages = new QTabWidget;
     pages->addTab(m_books, tr("Book &List"));
     AddInputAids(*pages);
@@ -186,11 +214,18 @@ void CLMSearchDialog::Restore(const CLMSearchParams& request)
                                 ? static_cast<int>(request.kind)
                                 : static_cast<int>(SearchKind::Text));
     SearchForm::Restore(request);
-    m_books->SetCheckedBooks(request.books);
+    TickBooks(request.books);
     m_scope->setCurrentIndex(request.books.empty() ? activeBook : selectedBooks);
     if (CollectBookIds().empty())
         m_scope->setCurrentIndex(allBooks);
     FollowSearchType();
+}
+
+/// The reader's own ticks are remembered, these aren't.
+void CLMSearchDialog::TickBooks(const std::vector<BookId>& books)
+{
+    const QSignalBlocker isNoChoice(m_books);
+    m_books->SetCheckedBooks(books);
 }
 
 std::vector<BookId> CLMSearchDialog::CollectBookIds() const
@@ -229,8 +264,11 @@ void CLMSearchDialog::accept()
         return;
     }
     AcceptRequest();
-    if (!m_isWithin)
-        WriteUserArchiveEntry(scopeEntry(), remembered(Scope(m_scope->currentIndex()), m_request.books));
+    if (m_isWithin)
+        return;
+    WriteUserArchiveEntry(scopeEntry(), remembered(Scope(m_scope->currentIndex()), m_request.books));
+    if (m_scope->currentIndex() == selectedBooks)
+        WriteUserArchiveEntry(selectionEntry(), listed(m_selection));
 }
 
 CLMSearchInFoundDialog::CLMSearchInFoundDialog(QWidget* parent, const SearchServices& services, std::int32_t request)

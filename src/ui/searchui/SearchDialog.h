@@ -31,11 +31,13 @@ private:
     void FillIn(CLMSearchParams& request) const override;
     void FollowSearchType();
 
+    void TickBooks(const std::vector<lm::BookId>& books);
     std::vector<lm::BookId> CollectBookIds() const;
 
     QComboBox* m_type;
     QComboBox* m_scope;
-    const bool m_isWithin; ///< what another search has found
+    const bool m_isWithin;               ///< what another search has found
+    std::vector<lm::BookId> m_selection; ///< that "Selected Books" brings back
     QGroupBox* m_wordOptions;
     CLMLibrarySelectCtrl* m_books;
 };

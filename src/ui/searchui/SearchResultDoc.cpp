@@ -406,9 +406,16 @@ void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)
 
 // --- What becomes of the results
 
+/// Books that have been replaced since can be searched again.
+bool CLMSearchResultDoc::HasResults() const
+{
+    const auto isReplaced = [this](int row) { return !m_results.problemAt(m_results.index(row, 0)).isEmpty(); };
+    return m_results.hitCount() > 0 || std::ranges::any_of(std::views::iota(0, m_results.rowCount()), isReplaced);
+}
+
 bool CLMSearchResultDoc::IsUnsaved() const
 {
-    return m_results.hitCount() > 0 && !m_services.store.HasSavedResult(m_run);
+    return HasResults() && !m_services.store.HasSavedResult(m_run);
 }
 
 /// A search that was never saved and has nothing left would leave nothing behind.
@@ -457,15 +464,12 @@ bool CLMSearchResultDoc::CanClose()
 std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() const
 {
     const bool isSaved = m_services.store.HasSavedResult(m_run);
-    const auto isReplaced = [this](int row) { return !m_results.problemAt(m_results.index(row, 0)).isEmpty(); };
-    const bool hasResults =
-        m_results.hitCount() > 0 || std::ranges::any_of(std::views::iota(0, m_results.rowCount()), isReplaced);
     if (!m_awaited.empty()) {
         std::optional<CLMStudyViewEntry> entry = PageDocument::CreateStudyViewEntry();
         entry->m_strURL = m_awaited;
         return entry;
     }
-    if (!m_isFinished || (!isSaved && !hasResults))
+    if (!m_isFinished || (!isSaved && !HasResults()))
         return std::nullopt;
     // Once: when that fails, the user knows why.
     if ((!isSaved || m_isModified) && !std::exchange(m_isKept, true))

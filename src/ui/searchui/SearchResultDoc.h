@@ -68,6 +68,7 @@ private:
     bool CanSearchWithin() const;
     void SearchWithin();
     void SearchAgain();
+    bool HasResults() const;
     bool CanSave() const;
     void AskAndSave();
     /// Hands all that was found to the queue of unseen pages, which copies or prints it.

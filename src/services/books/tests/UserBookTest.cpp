@@ -817,11 +817,12 @@ void UserBookTest::aBookOfAnOlderProgramLosesItsStrays()
         QCOMPARE(find(*book, QStringLiteral("old")), SectionList());
         QCOMPARE(book->GetUserBookStructure()->AddItem(0x10000001, QStringLiteral("Verse"), Reference(BCV(1, 1, 1))),
                  1);
-        QVERIFY(LMUserBook::CLMUserBookManager(file).SetSectionData(1, "Grace<br>and truth"));
+        QVERIFY(LMUserBook::CLMUserBookManager(file).SetSectionData(1, "<span>G</span>race<br>and truth"));
     }
-    // They also took words that a line break parts for one.
-    sqlite3x::sqlite3_connection(file).run_script("update WORDLIST set WORD = 'graceand' where WORD = 'grace';"
-                                                  "drop index SEARCHTABLE_WORDID");
+    // They also cut words otherwise.
+    sqlite3x::sqlite3_connection(file).run_script("update WORDLIST set WORD = 'raceand' where WORD = 'grace';"
+                                                  "drop index SEARCHTABLE_WHOLEWORD;"
+                                                  "create index SEARCHTABLE_WORDID on SEARCHTABLE (WORDID)");
     QCOMPARE(find(*open(file), QStringLiteral("grace")), SectionList({1}));
 }
 

@@ -342,7 +342,8 @@ void CLMUserBookManager::Open()
     try {
         lm::keepInOneFile(m_database);
         const auto hasIndex = [this] {
-            return m_database.execute_int("select count(*) from sqlite_master where name = 'SEARCHTABLE_WORDID'") != 0;
+            return m_database.execute_int("select count(*) from sqlite_master where name = 'SEARCHTABLE_WHOLEWORD'") !=
+                   0;
         };
         if (!m_damage.isEmpty() || !hasIndex()) {
             sqlite3x::sqlite3_txn transaction(m_database);

@@ -49,8 +49,8 @@ void DodiHitMarksTest::wordsAreCountedAsTheBooksIndexDoes_data()
     row("hidden and lowered words", "<span style='display: none'>x</span> <sub>y</sub> a b", {1},
         "<span style='display: none'>x</span> <sub>y</sub> a [b]");
     row("words go on behind most tags", "Je<i>sus</i><br>one<span>two</span> x", {0, 1},
-        "[Je<i>sus]</i><br>[one<span>two]</span> x");
-    row("a hyphen between tags", "<b>first</b>-<b>born</b> son", {0, 1}, "<b>[first</b>-<b>born]</b> [son]");
+        "[Je]<i>[sus]</i><br>[one]<span>[two]</span> x");
+    row("a hyphen between tags", "<b>first</b>-<b>born</b> son", {0, 1}, "<b>[first]</b>[-]<b>[born]</b> [son]");
     row("Greek with hyphens", "λογος-θεος αγιο-ς", {1, 2}, "λογος-[θεος] [αγιο-ς]");
     row("Hebrew with maqafs", "על־פני מים", {2, 3}, "על־[פני] [מים]");
     row("Arabic digits", "one ٣ two", {1}, "one ٣ [two]");

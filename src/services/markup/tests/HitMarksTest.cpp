@@ -28,7 +28,8 @@ private slots:
         using Numbers = std::vector<std::int32_t>;
         QTest::newRow("two of four") << "<p>Jesus wept, and said</p>" << Numbers{0, 2}
                                      << "<p>[Jesus] wept, [and] said</p>";
-        QTest::newRow("a tag inside") << "Je<i>sus</i> wept" << Numbers{0, 1} << "[Je<i>sus]</i> [wept]";
+        QTest::newRow("a tag inside") << "Je<i>sus</i> wept" << Numbers{0, 1} << "[Je]<i>[sus]</i> [wept]";
+        QTest::newRow("a large initial") << "<span>J</span>esus wept" << Numbers{0} << "<span>[J]</span>[esus] wept";
         QTest::newRow("an apostrophe behind a tag") << "<i>light</i>'s glory" << Numbers{1} << "<i>light</i>'s [glory]";
         QTest::newRow("beyond the last") << "one &amp; two" << Numbers{1, 2, 9} << "one &amp; [two]";
     }
@@ -45,7 +46,8 @@ private slots:
     {
         const auto [text, hits] = lm::readMarkedText(
             u"<p><sup>16</sup>For <i>God</i> <span style='color:white; background-color:#0A246A'>so loved </span>the "
-            "<font style=\"background-color: #0A246A; color: #FFFFFF;\">wo<b>rld</b></font>&amp;</p>");
+            "<font style=\"background-color: #0A246A; color: #FFFFFF;\">wo</font><b>"
+            "<font style=\"background-color: #0A246A; color: #FFFFFF;\">rld</font></b>&amp;</p>");
         QCOMPARE(text, "For God so loved the world&");
         QCOMPARE(hits.size(), 2u);
         QCOMPARE(text.sliced(hits[0].begin, hits[0].end - hits[0].begin).trimmed(), "so loved");
@@ -69,7 +71,7 @@ private slots:
         row("one of two", "<a href='dirilinkto4 43 4:1'>a</a> <a href='dirilinkto4 43 3:14-43 3:17'>b c</a>.",
             "<a href='dirilinkto4 43 4:1'>a</a> <a href='dirilinkto4 43 3:14-43 3:17'>[b c]</a>.");
         row("an address in the text", "<a href='dirilinkto4 43 3:16'>dirilinkto4 43 3:16 <b>x</b></a>",
-            "<a href='dirilinkto4 43 3:16'>[dirilinkto4 43 3:16 <b>x</b>]</a>");
+            "<a href='dirilinkto4 43 3:16'>[dirilinkto4 43 3:16 ]<b>[x]</b></a>");
         row("cut off", "<a href='dirilinkto4 43 3:16", "<a href='dirilinkto4 43 3:16");
     }
 

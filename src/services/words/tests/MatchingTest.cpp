@@ -23,6 +23,7 @@ private slots:
         row("don't", "don’t", Never);
         row("Jesus", "Jesus’", Never);
         row("well-known", "well–known", Never);
+        row("flesh", "\uFB02esh", Never);
         row("größe", "GRÖßE", WithCase);
         row("schon", "schön", Always);
         row("strasse", "Straße", Always);

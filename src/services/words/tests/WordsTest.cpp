@@ -17,6 +17,10 @@ private slots:
         row("end<p>start", {"end", "start"});
         row("end<td class=\"b\">start", {"end", "start"});
         row("end<br>start</blockquote>again<IMG src='x'>and<I></I> again", {"end", "start", "again", "and", "again"});
+        row("<span style='font-size: 24pt'>Z</span>ebulun, <SPAN lang=de>Caper</SPAN><s>na</s>um",
+            {"Zebulun", "Capernaum"});
+        row("λόγος<span id=\"lemma\">λόγος</span> end<sup>1</sup>start", {"λόγος", "λόγος", "end", "1", "start"});
+        row("Nebu\u00ADchad\u200Bnezzar", {"Nebuchadnezzar"});
         row("Jesus&nbsp;wept", {"Jesus", "wept"});
         row("A&amp;B", {"A", "B"});
         row("Law & order; grace", {"Law", "order", "grace"});
@@ -65,12 +69,12 @@ private slots:
 
     void aWordIsFoundAgainInItsHtml()
     {
-        const QString html = QStringLiteral("<p>So&nbsp;he <i>Je</i><b>sus</b>’ wept</p>");
+        const QString html = QStringLiteral("<p>So&nbsp;he <i>Je</i><b>sus</b>’ w<span>e</span>p\u00ADt</p>");
         lm::HtmlWords words(html);
         QStringList found;
         while (words.next())
             found += html.sliced(words.begin(), words.end() - words.begin());
-        QCOMPARE(found, QStringList({"So", "he", "Je</i><b>sus</b>’", "wept"}));
+        QCOMPARE(found, QStringList({"So", "he", "Je</i><b>sus</b>’", "w<span>e</span>p\u00ADt"}));
     }
 
     void wordNumbersAreCheckedInTheText_data()

@@ -224,6 +224,17 @@ private slots:
 
         SearchWord("grace", {lost});
         QTRY_VERIFY(pageShows(GetActiveDocument(), "A book that is gone was not searched"));
+
+        // Kept with a study view, it still says what was looked for.
+        QVERIFY(saveSearches(*m_program));
+        const std::string address = GetActiveDocument()->GetURL();
+        const QString title = GetActiveDocument()->GetTitle();
+        QVERIFY(m_program->documents().close(GetActiveDocument()));
+        auto* const later = dynamic_cast<CLMSearchResultDoc*>(OpenDocumentFile(GetDocTypePseudoName(dtSearchResults)));
+        later->ShowLocation(CreateLocationFromUrl(address));
+        QCOMPARE(later->GetTitle(), title);
+        for (const auto& [run, request] : services().m_searches->LoadAllResults())
+            services().m_searches->DeleteResultRows(run);
     }
 
     void passagesAreNamedWhereTheyCount()
@@ -510,6 +521,29 @@ private slots:
         };
         QCOMPARE(search(kingJames, true), std::vector{kingJames});
         QCOMPARE(search(webster, false), std::vector{webster});
+    }
+
+    void selectedBooksComeBackAfterOtherSearches()
+    {
+        const auto search = [this](const std::function<void(CLMLibrarySelectCtrl&, QComboBox&)>& choose) {
+            m_program->open(kingJames);
+            answerDialog([choose](QDialog& dialog) {
+                const QList<QComboBox*> boxes = dialog.findChildren<QComboBox*>();
+                choose(
+                    *dialog.findChild<CLMLibrarySelectCtrl*>(),
+                    **std::ranges::find(boxes, "Active Book", [](const QComboBox* box) { return box->itemText(0); }));
+                QTest::keyClicks(dialog.focusWidget(), "grace");
+                QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            });
+            m_program->commands().run(searchBooksCommand);
+            std::ignore = QTest::qWaitFor([] { return canRun(searchWithinCommand); });
+            const auto* const found = dynamic_cast<const CLMSearchResultDoc*>(GetActiveDocument());
+            return services().m_searches->request(found->GetRun())->books;
+        };
+        const std::vector ticked = {webster};
+        QCOMPARE(search([&](auto& books, auto&) { books.SetCheckedBooks(ticked); }), ticked);
+        QCOMPARE(search([](auto&, auto& scope) { QTest::keyClick(&scope, Qt::Key_Home); }), std::vector{kingJames});
+        QCOMPARE(search([](auto&, auto& scope) { QTest::keyClick(&scope, Qt::Key_End); }), ticked);
     }
 
     void aChapterThatNoBibleHasIsNamed()

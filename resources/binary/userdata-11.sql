@@ -1,0 +1,2 @@
+-- Words of notes are whole from now on where a part of them has a look of its own, or a soft hyphen inside. The program enters
+-- those of all notes anew whenever it has brought this file up to date.
