@@ -37,10 +37,20 @@ QString socketFolder(const QString& data)
 
 const QString socketName = QStringLiteral("/socket");
 
+/// Who works on his computer from afar has another one than at home. Empty for a start that needs none.
+QByteArray findScreen()
+{
+    QByteArray screen = qgetenv("DISPLAY");
+    if (screen.endsWith(".0"))
+        screen.chop(2); // it means the same
+    return screen;
+}
+
 /// Where the running program listens; empty until it does.
 struct Address {
     QString socket;
     QByteArray computer; ///< since it was switched on
+    QByteArray screen;
 
     explicit Address(const QString& file)
     {
@@ -48,6 +58,7 @@ struct Address {
             const QList<QByteArray> lines = lm::readFile(file).split('\n');
             socket = QString::fromUtf8(lines.front());
             computer = lines.value(1);
+            screen = lines.value(2);
         } catch (const lm::FileError&) {
             // Nobody listens, or the disk was too full for the file. Then the place is the usual one.
             socket = socketFolder(QFileInfo(file).path()) + socketName;
@@ -55,11 +66,13 @@ struct Address {
         }
     }
 
-    /// On another computer, or another user's here.
+    /// On another computer, on a screen that the user doesn't see from here, or another user's.
     bool isOutOfReach() const
     {
-        return !socket.isEmpty() && (computer != QSysInfo::bootUniqueId() ||
-                                     (::access(QFile::encodeName(socket), F_OK) != 0 && errno == EACCES));
+        const QByteArray here = findScreen();
+        return !socket.isEmpty() &&
+               (computer != QSysInfo::bootUniqueId() || (!screen.isEmpty() && !here.isEmpty() && screen != here) ||
+                (::access(QFile::encodeName(socket), F_OK) != 0 && errno == EACCES));
     }
 };
 
@@ -110,8 +123,8 @@ bool CSingleInstance::Create(const QString& data, const QStringList& arguments)
         QThread::msleep(nextTry);
     }
     m_problem =
-        QStringLiteral("Lanternist has your notes open already, perhaps on another computer, and doesn't answer. "
-                       "End it there, then start it again.\n\n%1")
+        QStringLiteral("Lanternist has your notes open already, perhaps on another computer or another screen, and "
+                       "doesn't answer. End it there, then start it again.\n\n%1")
             .arg(QDir::toNativeSeparators(data));
     return true;
 }
@@ -132,7 +145,7 @@ void CSingleInstance::Listen(std::function<bool()> isReady)
     QLocalServer::removeServer(socket);
     try {
         if (m_server.listen(socket))
-            lm::writeFile(m_address, socket.toUtf8() + '\n' + QSysInfo::bootUniqueId());
+            lm::writeFile(m_address, socket.toUtf8() + '\n' + QSysInfo::bootUniqueId() + '\n' + findScreen());
     } catch (const lm::FileError&) {
         // Later starts look in the usual place.
     }

@@ -89,6 +89,8 @@ void lm::keepInOneFile(sqlite3x::sqlite3_connection& database)
     database.execute("pragma synchronous = extra");
     // Else a long change would keep readers out before its end.
     database.execute("pragma cache_spill = off");
+    // Else it would also need room for temporary files, which may lie on another disk.
+    database.execute("pragma temp_store = memory");
 }
 
 void lm::requireFileInPlace(const sqlite3x::sqlite3_connection& database)

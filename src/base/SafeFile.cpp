@@ -8,11 +8,20 @@
 #include <QFileInfo>
 #include <QSaveFile>
 
+#include <cerrno>
+
 namespace lm
 {
 
+/// The system says of a full disk that there is "no space left on device".
+static QString inSimpleWords(const QString& reason)
+{
+    return reason == qt_error_string(ENOSPC) ? QStringLiteral("the disk is full. Make room on it") : reason;
+}
+
 FileError::FileError(const QString& path, const QString& reason)
-    : std::runtime_error(QStringLiteral("%1: %2").arg(QDir::toNativeSeparators(path), reason).toStdString())
+    : std::runtime_error(
+          QStringLiteral("%1: %2").arg(QDir::toNativeSeparators(path), inSimpleWords(reason)).toStdString())
 {
 }
 

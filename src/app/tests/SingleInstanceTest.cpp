@@ -18,6 +18,7 @@ private slots:
     void whoeverStartsItWhileItEndsHasHisOwn();
     void eachHasItsOwnUserData();
     void nobodyWaitsForAnotherComputer();
+    void whoSeesAnotherScreenIsTold();
     void startsMeetWithoutRoomOnTheDisk();
 
 private:
@@ -138,6 +139,35 @@ void SingleInstanceTest::nobodyWaitsForAnotherComputer()
     QVERIFY(here.Create(data.path(), {}));
     QVERIFY(!here.GetProblem().isEmpty());
     QVERIFY(time.elapsed() < 10'000);
+}
+
+void SingleInstanceTest::whoSeesAnotherScreenIsTold()
+{
+    const auto restore = qScopeGuard([display = qgetenv("DISPLAY")] { qputenv("DISPLAY", display); });
+    const QTemporaryDir data;
+    qputenv("DISPLAY", ":5");
+    CSingleInstance atHome;
+    QVERIFY(atHome.Create(data.path(), {}));
+    const QSignalSpy arrived(&atHome, &CSingleInstance::secondInstance);
+    atHome.Listen([] { return true; });
+    const auto startOn = [&](const char* display) {
+        qputenv("DISPLAY", display);
+        QString problem;
+        std::atomic<bool> hasEnded = false;
+        std::thread other([&] {
+            CSingleInstance start;
+            start.Create(data.path(), {});
+            problem = start.GetProblem();
+            hasEnded = true;
+        });
+        const bool isInTime = QTest::qWaitFor([&] { return bool(hasEnded); }, 10'000);
+        other.join();
+        return isInTime ? problem : QStringLiteral("late");
+    };
+    QCOMPARE(startOn(":5.0"), QString());
+    QCOMPARE(arrived.size(), 1);
+    QVERIFY(startOn("localhost:10.0").contains(QStringLiteral("another screen")));
+    QCOMPARE(arrived.size(), 1);
 }
 
 void SingleInstanceTest::startsMeetWithoutRoomOnTheDisk()

@@ -115,6 +115,8 @@ private slots:
             // The system's words for a file that may not grow.
             QVERIFY2(QString::fromUtf8(error.what()).endsWith(qt_error_string(EFBIG)), error.what());
         }
+        const lm::FileError told("/notes", qt_error_string(ENOSPC)); // as the system has it
+        QCOMPARE(QString::fromUtf8(told.what()), QStringLiteral("/notes: the disk is full. Make room on it"));
         QCOMPARE(lm::readFile(path), QByteArray("old"));
     }
 

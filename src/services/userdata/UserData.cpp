@@ -359,16 +359,18 @@ void takeOver(Connection& database, const QString& backup)
 namespace
 {
 
-/// The file `fresh` becomes the backup when it is complete.
-QString backUp(const QString& userData, const QString& backup, const QString& fresh)
+/// The file `fresh` becomes the backup when it is complete. Nobody need have opened the source yet.
+QString backUp(Connection& source, const QString& userData, const QString& backup, const QString& fresh)
 {
     QString problem;
     {
         std::unique_ptr<QTemporaryDir> copy;
-        Connection source, target;
+        Connection target;
         try {
-            copy = openWhereItLies(source, userData, Connection::Access::existing);
-            source.set_busy_timeout(patience);
+            if (!source.is_open()) {
+                copy = openWhereItLies(source, userData, Connection::Access::existing);
+                source.set_busy_timeout(patience);
+            }
             target.open(fresh);
             copyContent(source, target);
             keepInOneFile(target);
@@ -388,6 +390,17 @@ QString backUp(const QString& userData, const QString& backup, const QString& fr
             problem = tr("%1 can't be written.").arg(QDir::toNativeSeparators(backup));
     }
     return problem;
+}
+
+QString backUp(Connection& source, const QString& userData, const QString& backup)
+{
+    if (QFileInfo::exists(backup) && QFileInfo(backup) == QFileInfo(userData))
+        return tr("%1 is the file itself. A backup needs another one.").arg(QDir::toNativeSeparators(backup));
+    if (QFileInfo(backup).size() > 0 && !checkUserDataBackup(backup).isEmpty())
+        return tr("%1 holds something else than notes and bookmarks, and was left as it is. Choose another name.")
+            .arg(QDir::toNativeSeparators(backup));
+    const auto clearAway = qScopeGuard([&] { removeUnfinished(backup); });
+    return backUp(source, userData, backup, unfinished(backup));
 }
 
 void makeOfWhatIsLeft(const QString& damaged, const QString& path);
@@ -416,13 +429,15 @@ int takeMissingPlans(Connection& database, const std::string& other)
 
 QString backUpUserData(const QString& userData, const QString& backup)
 {
-    if (QFileInfo::exists(backup) && QFileInfo(backup) == QFileInfo(userData))
-        return tr("%1 is the file itself. A backup needs another one.").arg(QDir::toNativeSeparators(backup));
-    if (QFileInfo(backup).size() > 0 && !checkUserDataBackup(backup).isEmpty())
-        return tr("%1 holds something else than notes and bookmarks, and was left as it is. Choose another name.")
-            .arg(QDir::toNativeSeparators(backup));
-    const auto clearAway = qScopeGuard([&] { removeUnfinished(backup); });
-    return backUp(userData, backup, unfinished(backup));
+    Connection source;
+    return backUp(source, userData, backup);
+}
+
+QString UserDataStore::BackUp(const QString& backup) const
+{
+    const std::lock_guard lock(m_mutex);
+    Connection closed;
+    return backUp(m_database.is_open() ? m_database : closed, m_path, backup);
 }
 
 namespace
@@ -505,8 +520,9 @@ QString restoreUserData(const QString& backup, const QString& userData, const QS
     // A copy is brought up to date first: what goes wrong until then goes wrong beside the user's data.
     const auto clearAway = qScopeGuard([&] { removeUnfinished(userData); });
     const QString fresh = unfinished(userData);
+    Connection source;
     problem = findState(backup) == BackupState::damaged ? readDamaged(backup, fresh)
-                                                        : backUp(backup, fresh, unfinishedCopy(userData));
+                                                        : backUp(source, backup, fresh, unfinishedCopy(userData));
     if (problem.isEmpty()) {
         Connection copy;
         problem = open(copy, fresh);

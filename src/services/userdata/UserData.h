@@ -41,6 +41,8 @@ public:
     QString GetPath() const;
     /// Throws when another file lies at the path now, or none.
     void RequireFileInPlace() const;
+    /// As backUpUserData() of the open file, whatever has become of its drive or its folder since.
+    QString BackUp(const QString& backup) const;
     /// A sentence for the user about what failed last; empty after a good start.
     QString GetProblem() const;
 

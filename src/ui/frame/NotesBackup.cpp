@@ -162,7 +162,6 @@ void backUpNotes(MainWindow& window)
     const QString backup = askForFile(window, MainWindow::tr("Backup Annotations"), QFileDialog::AcceptSave);
     if (backup.isEmpty())
         return;
-    const QString userData = LM::services().m_paths.GetUserDataFile();
     // One may have been killed half-way.
     const QString begun = readName(begunBackup);
     WriteUserArchiveEntry(entryName(begunBackup), backup.toStdString());
@@ -172,7 +171,7 @@ void backUpNotes(MainWindow& window)
     const QString problem = withWaitCursor([&] {
         unstored = WrittenText::StoreAll();
         describeOwnBooks();
-        return backUpUserData(userData, backup);
+        return LM::services().m_annotations->BackUp(backup);
     });
     RemoveUserArchiveEntry(entryName(begunBackup));
     if (!problem.isEmpty()) {

@@ -9,12 +9,15 @@
 
 #include <QCoreApplication>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
 
 #include <cstdio>
 #include <cstdlib>
+
+#include <sqlite3.h>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -505,6 +508,39 @@ private slots:
         QCOMPARE(lm::restoreUserData(backup, m_path, former), QString());
         QCOMPARE(lm::checkUserDataBackup(former), QString());
         QCOMPARE(QDir(stick.path()).entryList(QDir::Files), (QStringList{"backup.db3", "former.db3"}));
+    }
+
+    void restoringNeedsNoRoomForTemporaryFiles()
+    {
+        QTemporaryDir folder;
+        const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        for (int i = 0; i < 100; ++i)
+            QVERIFY(addNote(store, std::string(5'000, 'x')));
+        QCOMPARE(lm::backUpUserData(m_path, backup), QString());
+        QByteArray path = QFile::encodeName(folder.path());
+        sqlite3_temp_directory = path.data();
+        const auto restore = qScopeGuard([] { sqlite3_temp_directory = nullptr; });
+        const QDateTime before = QFileInfo(folder.path()).lastModified();
+        QTest::qWait(20);
+        QCOMPARE(lm::restoreUserData(backup, m_path), QString());
+        QCOMPARE(QFileInfo(folder.path()).lastModified(), before);
+    }
+
+    void whatIsOpenCanBeSavedWhenItsFolderIsGone()
+    {
+        const QTemporaryDir other;
+        const QString backup = other.filePath(QStringLiteral("backup.db3"));
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path) && addNote(store, "saved"));
+        QVERIFY(QDir(m_folder->path()).removeRecursively());
+        for (int i = 0; i < 2; ++i) { // the second one in the place of the first
+            QCOMPARE(store.BackUp(backup), QString());
+            CLMAnnotationStore saved;
+            QVERIFY(saved.Open(backup));
+            QCOMPARE(saved.GetNotesInRange(BookId(7)).size(), 1u);
+        }
     }
 
     void aDamagedBackupBringsWhatCanBeRead()
