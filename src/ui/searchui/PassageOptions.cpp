@@ -61,8 +61,9 @@ void PassageOptions::Reset()
 
 void PassageOptions::Refuse(const QString& problem)
 {
-    m_problem->tell(problem);
     m_range->setFocus();
+    m_problem->tell({}); // who listens hears it each time, and behind the field
+    m_problem->tell(problem);
 }
 
 } // namespace lm

@@ -282,8 +282,9 @@ bool SearchForm::RefuseRequest()
     if (error == SearchError::ReferenceRange && m_request.kind != SearchKind::References && m_passages) {
         m_passages->Refuse(ExplainSearchError(error, m_request));
     } else {
-        m_problem->tell(ExplainSearchError(error, m_request));
         m_query->setFocus();
+        m_problem->tell({}); // who listens hears it each time, and behind the field
+        m_problem->tell(ExplainSearchError(error, m_request));
     }
     return true;
 }

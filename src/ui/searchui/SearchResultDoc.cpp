@@ -63,6 +63,8 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
                 {previousChapterCommand, 0, previousSectionCommand, nextSectionCommand, 0, nextChapterCommand, 0,
                  toggleContentsCommand, 0, goToSourceCommand, 0, saveResultsCommand, printResultsCommand, 0,
                  searchWithinCommand, 0});
+    m_again = window->toolBar()->addAction(tr("Search Again"), this, &CLMSearchResultDoc::SearchAgain);
+    m_again->setVisible(false);
     window->toolBar()->addWidget(m_reading);
 
     const auto ifMine = [this](auto slot) {
@@ -251,6 +253,7 @@ void CLMSearchResultDoc::Finish()
     m_list->setAccessibleName(m_results.hitCount() ? tr("%1 found").arg(m_results.hitCount()) : tr("Nothing found"));
     if (!m_results.hitCount())
         ShowNothingFound();
+    m_again->setVisible(HasUnsearched() && CanSearchAgain());
     RefreshCommands();
 }
 
@@ -406,16 +409,16 @@ void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)
 
 // --- What becomes of the results
 
-/// Books that have been replaced since can be searched again.
-bool CLMSearchResultDoc::HasResults() const
+/// Books that have been replaced since, for instance.
+bool CLMSearchResultDoc::HasUnsearched() const
 {
-    const auto isReplaced = [this](int row) { return !m_results.problemAt(m_results.index(row, 0)).isEmpty(); };
-    return m_results.hitCount() > 0 || std::ranges::any_of(std::views::iota(0, m_results.rowCount()), isReplaced);
+    const auto hasProblem = [this](int row) { return !m_results.problemAt(m_results.index(row, 0)).isEmpty(); };
+    return std::ranges::any_of(std::views::iota(0, m_results.rowCount()), hasProblem);
 }
 
 bool CLMSearchResultDoc::IsUnsaved() const
 {
-    return HasResults() && !m_services.store.HasSavedResult(m_run);
+    return (m_results.hitCount() > 0 || HasUnsearched()) && !m_services.store.HasSavedResult(m_run);
 }
 
 /// A search that was never saved and has nothing left would leave nothing behind.
@@ -469,7 +472,7 @@ std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() cons
         entry->m_strURL = m_awaited;
         return entry;
     }
-    if (!m_isFinished || (!isSaved && !HasResults()))
+    if (!m_isFinished || (!isSaved && !IsUnsaved()))
         return std::nullopt;
     // Once: when that fails, the user knows why.
     if ((!isSaved || m_isModified) && !std::exchange(m_isKept, true))
@@ -521,6 +524,13 @@ void CLMSearchResultDoc::SearchWithin()
         run(CLMGreekSearchInFoundDialog(m_window, m_services, request->id));
     else
         run(CLMSearchInFoundDialog(m_window, m_services, request->id));
+}
+
+/// What a search looked through that was within another is kept by nobody.
+bool CLMSearchResultDoc::CanSearchAgain() const
+{
+    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+    return m_isFinished && request && request->within.isEmpty();
 }
 
 /// In the editions of today, each of them once.
@@ -575,10 +585,7 @@ void CLMSearchResultDoc::ShowRowMenu(const QPoint& position)
             const QString text = m_results.hitAt(row) ? tr("Delete Item") : tr("Delete Book");
             menu.addAction(text, this, [this, row] { DeleteRow(row); })->setEnabled(m_isFinished);
         }
-        // What a search looked through that was within another is kept by nobody.
-        const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
-        menu.addAction(tr("Search Again"), this, &CLMSearchResultDoc::SearchAgain)
-            ->setEnabled(m_isFinished && request && request->within.isEmpty());
+        menu.addAction(tr("Search Again"), this, &CLMSearchResultDoc::SearchAgain)->setEnabled(CanSearchAgain());
         addCommands(menu, {0, goToSourceCommand, searchWithinCommand, 0, saveResultsCommand, copyResultsCommand,
                            printResultsCommand, 0});
         menu.addAction(tr("Expand All"), m_list, &QTreeView::expandAll);

@@ -67,8 +67,9 @@ private:
     void GoToSource();
     bool CanSearchWithin() const;
     void SearchWithin();
+    bool CanSearchAgain() const;
     void SearchAgain();
-    bool HasResults() const;
+    bool HasUnsearched() const;
     bool CanSave() const;
     void AskAndSave();
     /// Hands all that was found to the queue of unseen pages, which copies or prints it.
@@ -83,6 +84,7 @@ private:
     CLMSearchResultView* m_list;
     CLMSearchTextView* m_page;
     lm::ReadingLine* m_reading;
+    QAction* m_again;
     QString m_caption;
     lm::RunKey m_run;
     std::string m_awaited; ///< the place to show once kept searches can be read
