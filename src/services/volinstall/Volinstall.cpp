@@ -248,9 +248,12 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
 }
 
 /// What the reader is told when the library keeps the book that it has, and the file holds more than a copy of that.
-QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file)
+QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file) const
 {
     const QString& place = present.LOCATION;
+    if (present.CATEGORY == ebcUserBooks && !endsWith(file, ".udf"))
+        return QStringLiteral("%1 has the number of your own book \"%2\", so the library can't take it.")
+            .arg(file, present.TITLE);
     if (present.CATEGORY == ebcUserBooks)
         return LMUserBook::GetFingerprint(place) == LMUserBook::GetFingerprint(file)
                    ? QString()
@@ -260,6 +263,8 @@ QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file
     // A package has another size than the book in it.
     const bool isSame = present.CATEGORY == ebcParallelBooks || QFileInfo(place).suffix() != QFileInfo(file).suffix() ||
                         QFileInfo(place).size() == QFileInfo(file).size();
+    if (!isSame && !endsWith(file, ".lm") && ReadBook(file).EDITIONID < present.EDITIONID)
+        return QStringLiteral("%1 is an older edition than the one in your library: %2.").arg(file, place);
     return isSame ? QString()
                   : QStringLiteral("Another printing of \"%1\" is in your library: %2. To read %3, put it in the "
                                    "place of that one.")

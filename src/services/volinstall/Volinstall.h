@@ -54,7 +54,7 @@ private:
     Installed InstallVolumeIni(const QString& path);
     Installed InstallFolder(const QString& folder, ILMProgressHandler* progress);
 
-    static QString FindDifference(const LMLibrary::_sBook& present, const QString& file);
+    QString FindDifference(const LMLibrary::_sBook& present, const QString& file) const;
     std::optional<LMLibrary::_sBook> Keep(const LMLibrary::_sBook& present, const LMLibrary::_sBook& book) const;
     LMLibrary::_sBook ReadBook(const QString& file) const;
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);

@@ -288,6 +288,9 @@ private slots:
         QVERIFY(installed.known.isEmpty());
         QVERIFY(installed.problems.join("").contains("Another printing"));
         QVERIFY(installed.problems.join("").contains(path("reprint.zid"))); // among several, he sees which it is
+        write("one.zid", "7.2 Seven");
+        install("one.zid");
+        QVERIFY(install("reprint.zid").problems.join("").startsWith(path("reprint.zid") + " is an older edition"));
     }
 
     void aScanTellsOfDamagedBooksFirst()
