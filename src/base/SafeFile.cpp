@@ -16,7 +16,7 @@ namespace lm
 /// The system says of a full disk that there is "no space left on device".
 static QString inSimpleWords(const QString& reason)
 {
-    return reason == qt_error_string(ENOSPC) ? QStringLiteral("the disk is full. Make room on it") : reason;
+    return reason == qt_error_string(ENOSPC) ? QStringLiteral("the disk is full; make room on it") : reason;
 }
 
 FileError::FileError(const QString& path, const QString& reason)

@@ -116,7 +116,7 @@ private slots:
             QVERIFY2(QString::fromUtf8(error.what()).endsWith(qt_error_string(EFBIG)), error.what());
         }
         const lm::FileError told("/notes", qt_error_string(ENOSPC)); // as the system has it
-        QCOMPARE(QString::fromUtf8(told.what()), QStringLiteral("/notes: the disk is full. Make room on it"));
+        QCOMPARE(QString::fromUtf8(told.what()), QStringLiteral("/notes: the disk is full; make room on it"));
         QCOMPARE(lm::readFile(path), QByteArray("old"));
     }
 

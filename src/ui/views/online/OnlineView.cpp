@@ -47,6 +47,14 @@ void CLMSimpleOnlineView::FindNext(const QString& text, bool matchCase)
     findText(text, matchCase ? QWebEnginePage::FindCaseSensitively : QWebEnginePage::FindFlags(), tell);
 }
 
+void CLMSimpleOnlineView::LoadAgain()
+{
+    if (std::exchange(m_broken, url()) == url())
+        emit brokeDown();
+    else
+        reload();
+}
+
 void CLMSimpleOnlineView::contextMenuEvent(QContextMenuEvent* event)
 {
     if (const QWebEngineContextMenuRequest* const request = lastContextMenuRequest())
@@ -97,6 +105,12 @@ OnlineWindow::OnlineWindow()
     connect(&m_patience, &QTimer::timeout, this, [this] {
         if (m_progress->value() == beginning)
             tell(tr("The server has not answered yet. The page comes as soon as it does. Escape stops the waiting."));
+    });
+    connect(m_page, &CLMSimpleOnlineView::brokeDown, this, [this] {
+        m_progress->hide();
+        m_patience.stop();
+        m_wanted = m_page->url();
+        tell(tr("This page has broken down again and again. It may need more memory than there is."));
     });
     // The engine gives up such pages in silence, and says so after this.
     connect(m_page->page()->profile(), &QWebEngineProfile::downloadRequested, this,

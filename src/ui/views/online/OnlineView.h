@@ -30,13 +30,19 @@ public:
     /// Goes to the next place in the page that has this text, and tells the reader when there is none.
     void FindNext(const QString& text, bool matchCase);
 
+signals:
+    /// The page has broken down again, and isn't loaded anew by itself.
+    void brokeDown();
+
 protected:
+    void LoadAgain() override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     QWebEngineView* createWindow(QWebEnginePage::WebWindowType type) override;
 
 private:
     lm::OutsidePage* m_page;
     MakeWindow m_makeWindow;
+    QUrl m_broken; ///< the page that broke down last
 };
 
 namespace lm

@@ -17,6 +17,8 @@
 #include <QMimeData>
 #include <QtTest>
 
+#include <csignal>
+
 using namespace lm;
 
 namespace
@@ -41,6 +43,13 @@ CLMLocationPtr john(std::uint32_t chapter, std::uint32_t verse)
 {
     const BCV place(43, chapter, verse, "KJV");
     return std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCVRange{place, place}));
+}
+
+bool says(const CLMDocBase* document, const QString& words)
+{
+    return std::ranges::any_of(document->GetMainView()->findChildren<QLabel*>(), [&](const QLabel* label) {
+        return label->isVisible() && label->text().contains(words);
+    });
 }
 
 QString textOf(const CLMDocBase* document)
@@ -129,13 +138,22 @@ private slots:
         QFETCH(QString, address);
         QFETCH(QString, words);
         const CLMDocBase* const page = open(ebcWebPages, address);
-        const auto says = [&] {
-            for (const QLabel* const label : page->GetMainView()->findChildren<QLabel*>())
-                if (label->isVisible() && label->text().contains(words))
-                    return true;
-            return false;
-        };
-        QTRY_VERIFY(says());
+        QTRY_VERIFY(says(page, words));
+    }
+
+    void aPageThatBreaksDownAgainWaitsForTheReader()
+    {
+        m_web.page("heavy", "text");
+        CLMDocBase* const page = open(ebcWebPages, m_web.address("heavy"));
+        QWebEnginePage* const shown = FindDocView<CLMHtmlView>(page)->page();
+        for (int i = 0; i < 2; ++i) {
+            QTRY_COMPARE(textOf(page), "text");
+            QVERIFY(!says(page, "broken down"));
+            QSignalSpy ended(shown, &QWebEnginePage::renderProcessTerminated);
+            ::kill(pid_t(shown->renderProcessPid()), SIGKILL);
+            QTRY_VERIFY(!ended.empty());
+        }
+        QTRY_VERIFY_WITH_TIMEOUT(says(page, "broken down"), 15'000);
     }
 
     /// Pages share processes, and one whose script never ends keeps the others waiting.
