@@ -10,7 +10,6 @@
 #include "core/UserArchive.h"
 #include "kit/Icons.h"
 #include "kit/ProgressWnd.h"
-#include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "library/Editions.h"
@@ -348,7 +347,7 @@ void CLMLibMan::openAsPreferred()
         return;
     const QString address = book->LOCATION;
     if (book->CATEGORY == ebcWebPages && IsOpenedOutside(address)) {
-        ShellOpen(address);
+        OpenWebPage(address);
         fetchSiteIcon(*book);
     } else if (const BookId id = book->BOOKID; FindOpenBookDocument(id)) {
         OpenBookById(id);

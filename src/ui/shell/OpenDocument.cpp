@@ -489,10 +489,16 @@ bool IsOpenedOutside(const QString& address)
 
 void OpenWebPage(const QString& address)
 {
-    if (IsOpenedOutside(address))
+    const auto openHere = [address] {
+        if (CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage)))
+            document->ShowLocation(std::make_shared<CLMInternetLocation>(address.toStdString()));
+    };
+    if (!IsOpenedOutside(address))
+        openHere();
+    else if (isWebAddress(address))
+        ShellOpen(address, openHere); // a browser may not start
+    else
         ShellOpen(address);
-    else if (CLMDocBase* const document = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage)))
-        document->ShowLocation(std::make_shared<CLMInternetLocation>(address.toStdString()));
 }
 
 QString GetDocTypePseudoName(_DocType type)

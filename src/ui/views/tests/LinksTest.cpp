@@ -137,6 +137,21 @@ private slots:
         QCOMPARE(placeOf(GetActiveDocument()), "King James: John 3:16");
     }
 
+    void aBrowserThatDoesNotStartLeavesThePageToThisProgram()
+    {
+        const QTemporaryDir desktop;
+        for (const auto& [name, command] : {std::pair("xdg-settings", "echo a.desktop"), {"xdg-open", "exit 4"}}) {
+            QFile script(desktop.filePath(name));
+            QVERIFY(script.open(QIODevice::WriteOnly) && script.write("#!/bin/sh\n") && script.write(command));
+            QVERIFY(script.setPermissions(QFile::ReadOwner | QFile::ExeOwner));
+        }
+        const auto back = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
+        qputenv("PATH", QFile::encodeName(desktop.path()));
+        CLMSettings::Instance()->m_useexternalbrowser = true;
+        OpenWebPage("http://127.0.0.1:1/");
+        QTRY_COMPARE(GetActiveDocument() ? GetActiveDocument()->GetURL() : "", "http://127.0.0.1:1/");
+    }
+
 private:
     static QByteArray verse(std::uint32_t chapter, std::uint32_t verse)
     {
