@@ -265,6 +265,8 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
             return tr("%1 is the form that dictionaries list. To find all its forms, tick \"Search Lemma\".")
                 .arg(lemma);
     }
+    if (request.GetSearchString().endsWith(u'?') && hasSign(request.GetExpression(), u'?'))
+        return tr("The question mark stood for one more letter. If it only ends a question, search without it.");
     if (isPhrase && request.GetExpression().size() > 1)
         return tr("The words were looked for as a phrase, one right behind the other in the same verse or article. To "
                   "find them in any order, write AND between them, and don't search for a phrase.");

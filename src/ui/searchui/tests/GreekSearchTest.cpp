@@ -228,6 +228,10 @@ private slots:
         request.AdjustDiacritics("λαμβάνω");
         request.Prepare(*services.m_bookMap, "KJV");
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("tick \"Search Lemma\""));
+        request.kind = SearchKind::Phrase;
+        request.AdjustDiacritics("Who is my neighbour?");
+        request.Prepare(*services.m_bookMap, "KJV");
+        QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("question mark"));
 
         SearchWord("G25", {greekTestament});
         QTRY_VERIFY(waitForAnswer<QString>(read).value_or(QString()).contains("no Strong's numbers"));
