@@ -1,6 +1,7 @@
 #include "shell/TabClientWnd.h"
 
 #include "kit/WholeText.h"
+#include "shell/Focus.h"
 #include "shell/TabGroup.h"
 
 #include <QRubberBand>
@@ -188,6 +189,7 @@ void CLMTabClientWnd::Move(QWidget* page, TabGroup* target)
     TabGroup* const source = GroupOf(page);
     if (!source || source == target)
         return;
+    const lm::KeptFocus focus(*page); // who comes back to a note writes on there
     const int tab = source->indexOf(page);
     const QIcon icon = source->tabIcon(tab);
     const QString caption = source->tabText(tab).replace(QStringLiteral("&&"), QStringLiteral("&"));

@@ -778,6 +778,21 @@ private slots:
         QCOMPARE(QApplication::focusWidget(), opened->page());
     }
 
+    void whoComesBackToAMovedTabWritesOnWhereHeWas()
+    {
+        Program program;
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        PassageDoc* const written = program.open();
+        QLineEdit note(written->GetMainView());
+        note.show();
+        note.setFocus();
+        PassageDoc* const read = program.open();
+        program.tabs().MoveToNewWorkspace(written->GetMainView(), 1);
+        program.documents().activate(read);
+        program.documents().activate(written);
+        QCOMPARE(QApplication::focusWidget(), &note);
+    }
+
     void aLayoutBringsBackWhatWasInFront()
     {
         Program program;
