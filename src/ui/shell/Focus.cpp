@@ -42,6 +42,9 @@ void comeForward(Documents& documents)
     TypedAhead::callForward(*active->GetMainView());
 }
 
+/// Comes forward by the program itself, with the keys where they are to be: by no click, and from no other program.
+QPointer<QWidget> calledWindow;
+
 /// As long as a menu is open, Qt takes no notice of the window that gets the keys. It would count the one before as the
 /// active one then, and letters with accents would never come to a page again.
 void takeNoticeOfWindow()
@@ -79,8 +82,10 @@ void giveKeys(QWidget& widget)
 {
     widget.setFocus();
     // A reader who is in another program stays there, and what a command has just opened goes first.
-    if (QApplication::activeWindow() && !QApplication::activeModalWidget() && !isWindowOpening())
-        TypedAhead::callForward(widget);
+    if (!QApplication::activeWindow() || QApplication::activeModalWidget() || isWindowOpening())
+        return;
+    calledWindow = widget.window()->isActiveWindow() ? nullptr : widget.window();
+    TypedAhead::callForward(widget);
 }
 
 /// The boxes of a tool bar are reached from what it is for.
@@ -122,7 +127,9 @@ FocusKeeper::FocusKeeper(MainWindow& window)
             m_inPane = nullptr;
         m_left = !focus && before ? before->window() : nullptr;
         uncover();
-        if (!focus) // what had the keys is hidden, as a pane
+        if (focus)
+            calledWindow = nullptr;
+        else // what had the keys is hidden, as a pane
             QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
     });
 }
@@ -133,7 +140,7 @@ void FocusKeeper::hear(const QEvent& event)
     case QEvent::WindowActivate:
         if (QWidget* const dialog = QApplication::activeModalWidget())
             dialog->activateWindow();
-        else
+        else if (calledWindow != &m_window)
             awaitClick();
         break;
     case QEvent::FocusIn:
