@@ -30,7 +30,7 @@ ProblemLine::ProblemLine(QWidget* parent)
     hide();
 }
 
-void ProblemLine::tell(const QString& wholeProblem, bool isWriting)
+void ProblemLine::tell(const QString& wholeProblem, bool isAnswer)
 {
     const QString problem = cutMiddle(wholeProblem);
     const bool isNew = problem != m_text->text();
@@ -38,10 +38,8 @@ void ProblemLine::tell(const QString& wholeProblem, bool isWriting)
     m_text->setText(problem);
     setVisible(!problem.isEmpty());
     fit();
-    if (isNew && isWriting)
-        sayAtPause(problem); // or no longer, if it's over by then
-    else if (isNew && !problem.isEmpty())
-        sayNow(*m_text);
+    if (!problem.isEmpty() && (isNew || isAnswer))
+        sayAtPause(problem, this);
 }
 
 bool ProblemLine::event(QEvent* event)

@@ -17,8 +17,9 @@ class ProblemLine : public QWidget
 
 public:
     explicit ProblemLine(QWidget* parent = nullptr);
-    /// An empty text hides it. Whoever is writing and can't see it hears it when he pauses there.
-    void tell(const QString& problem, bool isWriting = false);
+    /// An empty text hides it. Whoever can't see it hears it when he pauses: each time that it answers what he does,
+    /// but only once of what goes on by itself.
+    void tell(const QString& problem, bool isAnswer = true);
 
 protected:
     bool event(QEvent* event) override;

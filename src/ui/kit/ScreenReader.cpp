@@ -347,6 +347,14 @@ public:
     }
 };
 
+struct Remark {
+    QString text;
+    QPointer<const QWidget> place;
+    bool isLine;
+};
+
+std::vector<Remark> remarks; ///< that wait for a pause, one for each place
+
 /// A key that is held, or pressed again at once, leads past many places. Readers who heard of each would take in none
 /// of them, and be silent long after: they are told of the last one when the key has come to rest.
 class PassedPlaces : public QTimer
@@ -584,15 +592,26 @@ void lm::sayInStatusBar(QMainWindow& window, const QString& text)
     say(text);
 }
 
-void lm::sayAtPause(const QString& text)
+void lm::sayAtPause(const QString& text, const QWidget* line)
 {
-    static auto* const timer = new Pause(qApp);
-    timer->disconnect();
-    QObject::connect(timer, &QTimer::timeout, qApp, [text, field = QPointer(QApplication::focusWidget())] {
-        if (field && field->hasFocus())
-            say(text);
-    });
-    timer->start();
+    static auto* const pause = [] {
+        auto* const timer = new Pause(qApp);
+        QObject::connect(timer, &QTimer::timeout, qApp, [] { say(takeRemarks()); });
+        return timer;
+    }();
+    const QWidget* const place = line ? line : QApplication::focusWidget();
+    std::erase_if(remarks, [place](const Remark& remark) { return remark.place == place; });
+    remarks.push_back({text, place, line != nullptr});
+    pause->start();
+}
+
+QString lm::takeRemarks()
+{
+    QStringList texts;
+    for (const auto& [text, place, isLine] : std::exchange(remarks, {}))
+        if (place && (isLine ? place->isVisible() : place->hasFocus()))
+            texts << text;
+    return texts.join(u' ');
 }
 
 void lm::sayNow(QWidget& text)

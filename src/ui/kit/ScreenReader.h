@@ -34,8 +34,12 @@ void say(const QString& text);
 void sayInStatusBar(QMainWindow& window, const QString& text);
 
 /// What may wait, such as the explanation of a field: it would drown the letters that he types, or what has the keys
-/// now.
-void sayAtPause(const QString& text);
+/// now; and each key would cut it off. By then it must still hold: the keys are where they were, or the line that says
+/// it is in sight.
+void sayAtPause(const QString& text, const QWidget* line = nullptr);
+
+/// What waits for it and still holds.
+QString takeRemarks();
 
 /// What has come into sight while the keys are elsewhere: a line of text, or a whole message.
 void sayNow(QWidget& text);

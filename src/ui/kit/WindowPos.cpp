@@ -105,5 +105,5 @@ void lm::centerOn(QWidget& window, const QWidget& other)
 {
     const QWidget& there = *other.window();
     const QRect room = there.isMaximized() ? there.screen()->availableGeometry() : there.frameGeometry();
-    window.move(room.center() - window.rect().center());
+    window.setGeometry(onScreen(window.rect().translated(room.center() - window.rect().center())));
 }

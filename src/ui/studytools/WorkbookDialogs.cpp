@@ -245,7 +245,8 @@ bool CLMWorkbookDialog::Store()
     ReadOthers();
     m_answers[m_question] = m_answer->toPlainText();
     m_isStored = writeAnswers(m_workbook, m_answers);
-    m_problem->tell(m_isStored ? QString() : tr("What you write here isn't stored yet.") + u' ' + ExplainUserArchive());
+    m_problem->tell(m_isStored ? QString() : tr("What you write here isn't stored yet.") + u' ' + ExplainUserArchive(),
+                    false);
     if (!m_isStored) {
         growToText(*this);
         m_keep.start();

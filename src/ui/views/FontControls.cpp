@@ -72,6 +72,8 @@ protected:
             take();
         else if (event->matches(QKeySequence::Cancel))
             m_writeOn();
+        else if (leadsOn(*event))
+            focusNextPrevChild(event->key() == Qt::Key_Right);
         else
             QComboBox::keyPressEvent(event);
     }
@@ -84,6 +86,17 @@ protected:
     }
 
 private:
+    /// Arrows go from button to button of the ribbon, and past a name in which they aren't needed.
+    bool leadsOn(const QKeyEvent& key) const
+    {
+        const bool isForward = key.key() == Qt::Key_Right;
+        if ((key.key() != Qt::Key_Left && !isForward) || key.modifiers() & ~Qt::KeypadModifier)
+            return false;
+        const QLineEdit* const name = lineEdit();
+        return !name || name->selectedText() == name->text() ||
+               name->cursorPosition() == (isForward ? name->text().size() : 0);
+    }
+
     void take()
     {
         m_take();

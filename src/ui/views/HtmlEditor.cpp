@@ -302,7 +302,7 @@ QWidget* HtmlEditor::GetProblemLine() const
 void HtmlEditor::followStoring()
 {
     if (m_problem)
-        m_problem->tell(describeProblem(), m_isInText);
+        m_problem->tell(describeProblem(), false);
 }
 
 QString HtmlEditor::describeProblem() const

@@ -74,10 +74,8 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(&m_editor->GetEditing(), &HtmlEditing::writingWanted, this, [this] {
         if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
             return EditSection(m_page->GetSection());
-        const QString problem = tr("Nothing can be written on this page. Choose an item in the contents, or add one "
-                                   "with the plus sign above the text.");
-        GetWindow()->TellOfPlace(problem);
-        sayAtPause(problem); // his next letter would end it
+        GetWindow()->TellOfPlace(tr("Nothing can be written on this page. Choose an item in the contents, or add one "
+                                    "with the plus sign above the text."));
     });
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
         for (CLMUserBookDoc* const window : FindWindows(*GetBook())) {

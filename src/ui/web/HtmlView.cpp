@@ -90,6 +90,20 @@ void awaitMenu(const CLMExternalImpl& view, const QKeyEvent& key)
         lm::TypedAhead::hold(&view, longestWait);
 }
 
+/// Letters that go nowhere sound like those that are written.
+void sayThatNothingIsWritten(CLMHtmlView& view, QObject& canvas, const QKeyEvent& key)
+{
+    const bool isLetter =
+        key.key() == Qt::Key_Insert || (!key.text().isEmpty() && key.text().front().isLetterOrNumber());
+    const bool isOurs = view.GetURL().starts_with("lm:"); // pages of the web have keys of their own
+    if (!isLetter || !isOurs || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
+        return;
+    QInputMethodQueryEvent field(Qt::ImEnabled);
+    QCoreApplication::sendEvent(&canvas, &field);
+    if (!field.value(Qt::ImEnabled).toBool())
+        lm::sayAtPause(CLMHtmlView::tr("Nothing can be written here.") + u' ' + view.accessibleName());
+}
+
 void offerTextToReadOn(CLMHtmlView& view)
 {
     view.CallPageScript("getTextToReadOn", {},
@@ -134,8 +148,11 @@ public:
         }
         if (event->type() == QEvent::KeyPress) {
             const auto& key = *static_cast<const QKeyEvent*>(event);
-            awaitMenu(*static_cast<CLMHtmlView*>(parent()), key);
+            auto& view = *static_cast<CLMHtmlView*>(parent());
+            awaitMenu(view, key);
             zoom(key);
+            if (!view.accessibleName().isEmpty()) // see CLMHtmlView::DescribePage()
+                sayThatNothingIsWritten(view, *object, key);
         }
         if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
             return false;

@@ -1,4 +1,5 @@
 #include "kit/ProblemLine.h"
+#include "kit/ScreenReader.h"
 
 #include <QTest>
 #include <QVBoxLayout>
@@ -10,6 +11,26 @@ class ProblemLineTest : public QObject
     Q_OBJECT
 
 private slots:
+    /// Whoever does the same again wants an answer again, and the last key would have cut it off.
+    void isHeardAtThePauseBehindEachTry()
+    {
+        QWidget window;
+        auto* const layout = new QVBoxLayout(&window);
+        auto* const line = new ProblemLine;
+        layout->addWidget(line);
+        window.show();
+        const QString problem = "Type what to look for.";
+        for (int i = 0; i < 2; ++i) {
+            line->tell(problem);
+            QCOMPARE(takeRemarks(), problem);
+        }
+        line->tell(problem, false); // it goes on by itself
+        QCOMPARE(takeRemarks(), "");
+        line->tell(problem);
+        line->tell({}); // over by then
+        QCOMPARE(takeRemarks(), "");
+    }
+
     void leavesRoomForTheTextBelow_data()
     {
         QTest::addColumn<int>("timesBefore");

@@ -103,15 +103,17 @@ void NumberList::resizeEvent(QResizeEvent* event)
 {
     // The view keeps room for a scroll bar that isn't there.
     const int width = viewport()->width() - verticalScrollBar()->sizeHint().width();
-    int columns = m_columns, height = fontMetrics().height() + look::gap;
+    int columns = m_columns, height = fontMetrics().height() + look::gap, leastWidth = 0;
     if (flow() == TopToBottom && count() > 0) { // on a small screen, lines stand closer together, then in more columns
+        for (int row = 0; row < count(); ++row) // which may be scrolled, but must be readable
+            leastWidth = std::max(leastWidth, fontMetrics().horizontalAdvance(item(row)->text()) + look::gap);
         const int least = fontMetrics().height() + look::tight;
         const int room = maximumViewportSize().height() - horizontalScrollBar()->sizeHint().height() - look::tight;
         const auto divide = [this](int parts) { return (count() + parts - 1) / parts; };
         columns = std::max(columns, divide(std::max(1, room / least)));
         height = std::clamp(room / divide(columns), least, height);
     }
-    setGridSize({width / columns, height});
+    setGridSize({std::max(width / columns, leastWidth), height});
     QListWidget::resizeEvent(event);
 }
 

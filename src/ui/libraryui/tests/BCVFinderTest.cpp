@@ -201,6 +201,16 @@ private slots:
         }
     }
 
+    void namesOfBooksAreNeverCut()
+    {
+        QFont large = m_finder->font();
+        large.setPointSize(2 * large.pointSize());
+        listOf(*m_finder)->setFont(large);
+        m_finder->resize(600, 400);
+        const lm::NumberList& books = *listOf(*m_finder);
+        QVERIFY(books.gridSize().width() > books.fontMetrics().horizontalAdvance("2 Thessalonians"));
+    }
+
     void aPointerThatRestsChoosesNothing()
     {
         lm::NumberList* const books = listOf(*m_finder);
