@@ -26,6 +26,17 @@ QFileInfoList withLatestTextsFirst(const QFileInfoList& books)
     return {values.begin(), values.end()};
 }
 
+/// There is nothing to do about one that was left among the books.
+bool isOlderEdition(const CLMBookFactory& factory, const QString& file, const LMLibrary::_sBook& present)
+{
+    try {
+        return factory.HasKind(file) &&
+               factory.OpenBook(CLMLibraryLocation(file))->GetInformation()->GetEditionId() < present.EDITIONID;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 } // namespace
 
 CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory,
@@ -84,7 +95,8 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         const bool isKept = installed.books.size() == 1 && installed.books.front().CATEGORY != ebcUserBooks;
         if (isKept && !installed.problems.isEmpty()) {
             const LMLibrary::_sBook& present = installed.books.front();
-            others += QStringLiteral("%1: %2 (in your library: %3)").arg(present.TITLE, path, present.LOCATION);
+            if (!isOlderEdition(m_factory, path, present))
+                others += QStringLiteral("%1: %2 (in your library: %3)").arg(present.TITLE, path, present.LOCATION);
             installed.problems.clear();
         }
         all.append(installed);

@@ -583,6 +583,14 @@ private slots:
         QCOMPARE(m_library->FindBook(7)->TITLE, "One, revised");
     }
 
+    void aScanPassesOverOlderEditions()
+    {
+        write("books/new.zid", "7.2 One");
+        write("books/old.zid", "7.1 One, as it was");
+        QCOMPARE(rescan().problems, QStringList());
+        QCOMPARE(m_library->FindBook(7)->LOCATION, path("books/new.zid"));
+    }
+
     void aScanLeavesWhatTheReaderHasRemoved()
     {
         write("books/One.zid", "7.1 One");
