@@ -318,6 +318,7 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     const QString file = paths.GetLibraryFile();
     QStringList problems{tellReplaced(file)};
     const bool isWanted = waitForLibrary(paths);
+    bool isRepaired = false;
     if (library.Open(isWanted ? file : QStringLiteral(":memory:")) == LMLibrary::CLibrary::State::notACatalogue) {
         if (const QString kept = LMLibrary::CLibrary::Rescue(file); !kept.isEmpty()) {
             problems.append(
@@ -326,6 +327,7 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
                             "kept as %1.")
                     .arg(kept));
             library.Open(file);
+            isRepaired = true;
         }
     }
     const auto isReadOnly = [&library] { return library.state() == LMLibrary::CLibrary::State::readOnly; };
@@ -343,6 +345,8 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
         CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
         problems += scanner.Rescan(progress).problems;
     }
+    if (isRepaired)
+        scanner.RestoreParallelBooks();
     scanner.FollowMovedBooks();
     scanner.RestoreHeaders();
     if (!isReadOnly())

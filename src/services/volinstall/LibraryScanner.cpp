@@ -3,6 +3,7 @@
 #include "base/BookPath.h"
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
+#include "books/parallel/ParallelBookFile.h"
 #include "books/user/UserBookManager.h"
 #include "library/Editions.h"
 
@@ -156,6 +157,23 @@ void CLMLibraryScanner::RestoreHeaders()
         } catch (const std::exception& error) {
             qWarning("%s: %s", qPrintable(book->LOCATION), error.what());
         }
+    }
+}
+
+void CLMLibraryScanner::RestoreParallelBooks()
+{
+    for (const QFileInfo& found : QDir(m_parallelFolder).entryInfoList({QStringLiteral("*.lmp")}, QDir::Files)) {
+        CLMParallelBookFile file(found.filePath());
+        const lm::BookId id(file.Load() ? file.GetDescriptor().m_lBookId : 0);
+        if (id != 0 && !m_library.FindRemovedBook(id))
+            m_library.AddBook({0,
+                               id,
+                               0,
+                               QString::fromStdString(file.GetDescriptor().m_cTitle),
+                               found.filePath(),
+                               {},
+                               m_library.CategoryFolder(ebcParallelBooks),
+                               ebcParallelBooks});
     }
 }
 

@@ -24,6 +24,9 @@ public:
     /// copied together with its catalogue, the copies are meant from then on, so that nobody writes into the former
     /// ones.
     void FollowMovedBooks();
+    /// Scans pass over parallel books, as the program makes them itself. A catalogue that was repaired may have lost
+    /// some.
+    void RestoreParallelBooks();
     /// Own books whose headers were lost keep their titles and numbers: the catalogue has both.
     void RestoreHeaders();
 

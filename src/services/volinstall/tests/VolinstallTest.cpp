@@ -3,6 +3,7 @@
 #include "StandIns.h"
 #include "base/SafeFile.h"
 #include "base/tests/ReadOnlyFolder.h"
+#include "books/parallel/ParallelBookFile.h"
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
 #include "books/zid/ZidBook.h"
@@ -572,6 +573,23 @@ private slots:
             QVERIFY(files("books").contains("SIX_L"));
             QVERIFY(!files("books").contains("SIX_L-2"));
         }
+    }
+
+    void aRepairedLibraryHasItsParallelBooks()
+    {
+        for (const char* const title : {"Mine", "Removed"}) {
+            const auto file = CreateParallelBookFile(*m_library);
+            const lm::BookId id(file->GetDescriptor().m_lBookId);
+            file->SetDescriptor({title, ParallelBibles, id});
+            QVERIFY(file->Save());
+            const auto entry = m_library->AddBook({0, id, 0, title, file->GetFileName(), {}, 1, ebcParallelBooks});
+            QVERIFY(title == QByteArray("Mine") || m_library->DeleteBook(entry));
+        }
+        m_library->Close();
+        sqlite3x::sqlite3_connection(path("lib.db3")).execute("delete from LIBRARY"); // as damage does
+        m_library->Open(path("lib.db3"));
+        CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).RestoreParallelBooks();
+        QCOMPARE(titles(), QStringList("Mine"));
     }
 
     void aScanReadsWhatTheLibraryHasElsewhere()
