@@ -1426,46 +1426,6 @@ function getParagraph(node) {
     return node;
 }
 
-/**
- * Where lines become one because the text between them is drawn away, the engine loses the places in the last of them, and
- * with them what was to go there. So it is given both parts in their new order, which is one change, too.
- */
-function moveWithinJoinedLine(event) {
-    const text = getSelectionRange();
-    const place = document.caretRangeFromPoint(event.clientX, event.clientY);
-    if (!isDragged || event.ctrlKey || !text || !place)
-        return;
-    const passed = text.cloneRange();
-    passed.collapse();
-    passed.setEnd(place.startContainer, place.startOffset);
-    const line = getParagraph(text.endContainer);
-    if (passed.collapsed || getParagraph(place.startContainer) !== line || getParagraph(text.startContainer) === line)
-        return;
-    event.preventDefault();
-    const holder = copyText(text);
-    let start = holder;
-    while (isBlock(start.firstChild))
-        start = start.firstChild;
-    start.prepend(...copyText(passed).childNodes);
-    keepOuterBlanks(holder);
-    text.setEnd(place.startContainer, place.startOffset);
-    document.getSelection().removeAllRanges();
-    document.getSelection().addRange(text);
-    insertHtml(holder.innerHTML);
-    showCaret();
-}
-
-/** From some lines, such as centred ones of a pasted passage, the engine takes what is dragged, and puts it nowhere. */
-function keepDraggedText(event) {
-    const countLetters = () => editedText.textContent.replace(/\s/g, "").length;
-    const letters = countLetters();
-    if (isDragged && !event.ctrlKey && !event.defaultPrevented)
-        setTimeout(() => {
-            for (let steps = 0; steps < 3 && countLetters() < letters; ++steps)
-                document.execCommand("undo");
-        });
-}
-
 /** Below the last one, of the same looks. */
 function addRow(table) {
     const last = [...table.rows].at(-1);
@@ -1711,8 +1671,7 @@ editedText.addEventListener("keydown", event => {
 editedText.addEventListener("paste", pastePicture);
 editedText.addEventListener("beforeinput", pasteClean);
 editedText.addEventListener("dragend", () => isDragged = false);
-editedText.addEventListener("drop", moveWithinJoinedLine);
-editedText.addEventListener("drop", keepDraggedText);
+editedText.addEventListener("drop", moveDragged);
 editedText.addEventListener("beforeinput", event => {
     if (event.inputType === "historyRedo" && !isChanged)
         event.preventDefault();

@@ -1120,7 +1120,7 @@ function stepInReading(key) {
     const start = here < 0 ? stops.findIndex(stop => isInSight(stop) && !isHeard(stop)) : here;
     const next = {
         ArrowDown: here < 0 ? start : here + 1,
-        ArrowUp: here < 0 ? start : here - 1,
+        ArrowUp: here < 0 ? start : Math.max(here - 1, isOwnText ? 0 : -1), // the engine would go to the line's start
         PageDown: Math.min(start + page, stops.length - 1),
         PageUp: Math.max(start - page, 0),
         Home: 0,

@@ -14,6 +14,8 @@ private slots:
     void whoComesBackMakesAListOfTheLastLine();
     void linesBelowAListAreLikeTheOthers();
     void markedRowsAreEmptiedAndThenGo();
+    void whatIsDraggedMoves_data();
+    void whatIsDraggedMoves();
 
 private:
     /// What stands between the brackets is marked.
@@ -171,6 +173,52 @@ void ListsTest::markedRowsAreEmptiedAndThenGo()
     change("undo");
     change("undo");
     QCOMPARE(html(), rows.arg(full));
+}
+
+
+void ListsTest::whatIsDraggedMoves_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("result");
+    const auto add = [](const char* name, const char* text, const char* result) {
+        QTest::newRow(name) << text << result;
+    };
+    add("centred line", "<div>a<br><div style=\"text-align: center;\">[b]</div>c<br>|d</div>",
+        "<div>a<br>c<br><div style=\"text-align: center;\">b</div>d</div>");
+    add("last line up", "<p>|a</p><p>b</p><p>[c]</p>", "<p>c</p><p>a</p><p>b</p>");
+    add("clicked line down", "<p>[a</p><p>]b</p><p>c|</p>", "<p>b</p><p>c</p><p>a</p>");
+    add("words", "<p>a [<b>b</b> ]c</p><p>|d</p>", "<p>a c</p><p><b>b</b> d</p>");
+    add("words within their line", "<p>a| b[ c]</p>", "<p>a c b</p>");
+    add("a line into another", "<p>[a]</p><p>b |c</p>", "<p>b ac</p>");
+    add("parts of two lines", "<p>a [b</p><p>c] d</p><p>e |f</p>", "<p>a  d</p><p>e b</p><p>cf</p>");
+    add("item", "<ol><li>a</li><li>[b]</li></ol><ol><li>c</li><li>|d</li></ol>",
+        "<ol><li>a</li></ol><ol><li>c</li><li>b</li><li>d</li></ol>");
+    add("first item", "<ol><li>[a]</li><li>b</li><li>c|</li></ol>", "<ol><li>b</li><li>c</li><li>a</li></ol>");
+    add("cell", "<table><tbody><tr><td>[a]</td><td>b |c</td></tr></tbody></table>",
+        "<table><tbody><tr><td><br></td><td>b ac</td></tr></tbody></table>");
+}
+
+void ListsTest::whatIsDraggedMoves()
+{
+    QFETCH(QString, text);
+    QFETCH(QString, result);
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    show(text);
+    evaluate(*m_view, "{ const goal = getLeaves(getTextElement()).find(({ data }) => data?.includes('|'));"
+                      "const place = document.createRange();"
+                      "place.setStart(goal, goal.data.indexOf('|'));"
+                      "goal.deleteData(place.startOffset, 1);"
+                      "const { x, y, height } = place.getBoundingClientRect();"
+                      "window.drop = { clientX: x, clientY: y + height / 2, dataTransfer: new DataTransfer(), bubbles: true }; }");
+    const QString before = evaluate(*m_view, "getTextElement().innerHTML").toString();
+    evaluate(*m_view, "for (const name of ['dragstart', 'drop'])"
+                      "getTextElement().dispatchEvent(new DragEvent(name, window.drop))");
+    QCOMPARE(html(), result);
+    m_editing->Execute("undo");
+    QCOMPARE(html(), before);
+    m_editing->Execute("redo");
+    QCOMPARE(html(), result);
 }
 
 WEB_TEST_MAIN(ListsTest)

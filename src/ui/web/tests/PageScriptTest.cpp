@@ -750,6 +750,12 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
     QCOMPARE(hear("ArrowUp", "beginReading('', true);"), "Peace");
     evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, ' and')");
     QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().simplified(), "Joy Peace and Love");
+    QVERIFY(show("<p>Joy</p><p>Peace</p>"));
+    evaluate(*m_view, "describePage('Mine', 'en'); beginReading('', true)");
+    for (const char* const key : {"ArrowDown", "ArrowUp", "ArrowUp"}) // from the first line no way leads up
+        hear(key);
+    evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, ' and')");
+    QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().simplified(), "Joy and Peace");
     QVERIFY(show("<h2>Joy</h2><p>Peace</p><h2>Love</h2><p>Hope</p>"));
     QCOMPARE(hear("Home", "describePage('Mine', 'en'); beginReading('', true);"), "Joy Peace");
     evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, ' and')");
