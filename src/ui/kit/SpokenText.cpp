@@ -114,6 +114,7 @@ QAccessibleInterface* makeField(const QString& type, QObject* object)
 
 constexpr const char* nameOfText = "textOfPage";
 constexpr const char* nameOfLine = "lineOfCaret";
+constexpr const char* isWritten = "isWritten";
 
 /// In the page that has the keys.
 QString lineOfCaret()
@@ -215,10 +216,14 @@ public:
     void setText(const QString& text) { m_text = u'\n' + text; }
 
     QRect rect() const override { return QAccessible::queryAccessibleInterface(&m_page)->rect(); }
-    QAccessible::Role role() const override { return QAccessible::WebDocument; }
+    QAccessible::Role role() const override
+    {
+        return m_page.property(isWritten).toBool() ? QAccessible::EditableText : QAccessible::WebDocument;
+    }
     QAccessible::State state() const override
     {
         QAccessible::State state;
+        state.editable = m_page.property(isWritten).toBool();
         state.focusable = true;
         state.focused = m_page.isAncestorOf(QApplication::focusWidget());
         return state;
@@ -256,6 +261,11 @@ void lm::offerTextOfPage(QWidget& page, const QString& text)
 void lm::offerLineOfCaret(QWidget& page, const QString& line)
 {
     page.setProperty(nameOfLine, line);
+}
+
+void lm::tellWhetherWritten(QWidget& page, bool isSo)
+{
+    page.setProperty(isWritten, isSo);
 }
 
 QAccessibleInterface* lm::getTextOfPage(QWidget& page)

@@ -18,6 +18,9 @@ void offerTextOfPage(QWidget& page, const QString& text);
 /// Where he writes in a page. The engine says that this is the first line, always.
 void offerLineOfCaret(QWidget& page, const QString& line);
 
+/// Until the engine tells of the field in a page, nothing else says that one can write there.
+void tellWhetherWritten(QWidget& page, bool isWritten);
+
 /// Has the keys in place of the engine's document.
 QAccessibleInterface* getTextOfPage(QWidget& page);
 

@@ -2,6 +2,7 @@
 
 #include "base/Resources.h"
 #include "kit/ProgressWnd.h"
+#include "kit/SpokenText.h"
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
 
@@ -207,6 +208,7 @@ void HtmlEditing::SetDesignMode(bool isOn)
     if (isOn == m_isOn)
         return;
     m_isOn = isOn;
+    lm::tellWhetherWritten(m_view, isOn);
     m_hasPlace = true;
     give({.call = {"setEditable", isOn}});
     QGuiApplication::inputMethod()->update(Qt::ImEnabled);

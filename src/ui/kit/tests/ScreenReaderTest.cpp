@@ -324,6 +324,16 @@ private slots:
         QCOMPARE(wordAt(0), " (");
     }
 
+    /// The engine tells of the field in it only later.
+    void aNoteIsHeardAsAFieldFromTheStart()
+    {
+        QWidget note;
+        lm::tellWhetherWritten(note, true);
+        QCOMPARE(lm::getTextOfPage(note)->role(), QAccessible::EditableText);
+        lm::tellWhetherWritten(note, false);
+        QCOMPARE(lm::getTextOfPage(note)->role(), QAccessible::WebDocument);
+    }
+
     /// Of a page they can ask the engine for nothing but its name.
     void pagesCanBeReadOn()
     {
