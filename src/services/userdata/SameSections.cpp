@@ -170,6 +170,7 @@ public:
         matchParts();
         matchNamed();
         matchParts();
+        matchRaised();
         SameSections found;
         for (int i = 0; i < m_first.root(); ++i)
             if (m_to[i] != none)
@@ -624,6 +625,28 @@ private:
         for (const auto& [a, b] : pairs)
             if (m_to[a] == none && m_from[b] == none)
                 match(a, b);
+    }
+
+    /// Where a heading has the parts of the one below it, and all else below it is gone, it is still itself.
+    void matchRaised()
+    {
+        for (int lower = 0; lower < m_first.root(); ++lower) {
+            const int heading = m_first.above[lower], there = m_to[lower];
+            if (heading == m_first.root() || there == none || m_to[heading] != none || m_first.isNamed[lower])
+                continue;
+            const Section& a = m_first.sections[lower];
+            const Section& b = m_second.sections[there];
+            const Places& beside = m_first.children[heading];
+            const auto isGone = [&](int part) {
+                return part == lower || m_to[part] == none || m_second.above[m_to[part]] == there;
+            };
+            if (a.isHeading && b.isHeading && !a.isVerse && a.subject != b.subject && beside.size() > 1 &&
+                std::ranges::all_of(beside, isGone) && b.level == m_first.sections[heading].level &&
+                countSame(m_first.sections[heading], b) >= clearly) {
+                m_to[lower] = none;
+                match(heading, there);
+            }
+        }
     }
 
     /// What is below one heading in both, between the same neighbours, is the same by less than its words.

@@ -1141,6 +1141,30 @@ private slots:
             QCOMPARE(found.joined.contains(old) ? found.joined.at(old) : -1, now);
     }
 
+    /// "Articles" has gone with what stood beside it, and its parts belong to the heading above it.
+    void headingsKeepTheirNotesWhereTheyHaveThePartsOfAnother()
+    {
+        const auto read = [](const Text& text) { return lm::readOutline(Printing(text, ebcOtherBooks)); };
+        const std::string first = std::string(sentences[0]) + ' ' + sentences[1];
+        const std::string second = std::string(sentences[2]) + ' ' + sentences[3];
+        Text before{{0}}, now{{0}};
+        for (const bool isFirst : {true, false}) {
+            const char* const text = (isFirst ? first : second).c_str();
+            before.insert(before.end(), {{0, "", isFirst ? "First Head" : "Second Head", 1},
+                                         {0, "", "Articles", 2},
+                                         {0, text, "Article 1", 3},
+                                         {0, "", "Errors", 2},
+                                         {0, sentences[isFirst ? 4 : 5], "Paragraph 1", 3}});
+            now.insert(now.end(), {{0, "", isFirst ? "First Head: Election" : "Second Head: Death", 1},
+                                   {0, text, "Article 1", 2}});
+        }
+        const lm::SameSections found = lm::findSections(read(before), read(now));
+        for (const auto& [heading, there] : {std::pair(1, 1), {6, 3}}) {
+            QCOMPARE(found.same.contains(heading) ? found.same.at(heading) : -1, there);
+            QVERIFY(!found.same.contains(heading + 1));
+        }
+    }
+
     /// "Joshua" means the same. The new printing counts its articles, and has another man of the first name.
     void notesStayAtTheirNameAmongThoseOfOneMeaning()
     {
