@@ -1737,6 +1737,11 @@ editedText.addEventListener("keydown", event => {
         forgottenLooks = [];
 });
 document.addEventListener("selectionchange", tellEditorState);
+/** Who comes back from another tab goes on there. His next key doesn't take away all that he had marked to copy it. */
+document.addEventListener("visibilitychange", () => {
+    if (document.hidden && editedText.isContentEditable && getSelectionRange())
+        document.getSelection().collapseToEnd();
+});
 
 /** What Ctrl and a click do, for the link in which the caret stands. */
 function followLinkAtCaret(event) {

@@ -78,6 +78,7 @@ private slots:
     void marksBeginAndEndBesideTheLines();
     void whatIsDrawnPastTheRestOfItsLineStaysWhole();
     void whatWasMovedByTheMouseStays();
+    void whatWasMarkedStaysForWhoHasBeenElsewhere();
     void writersHearWhereTheyAreAndWhatTheyErase();
 };
 
@@ -1446,6 +1447,16 @@ void HtmlEditingTest::whatWasMovedByTheMouseStays()
 {
     // The engine drops words, and tells that with these words selected.
     evaluate(*m_view, "getTextElement().dispatchEvent(new InputEvent('input', {inputType: 'insertFromDrop'}))");
+    type("x");
+    QCOMPARE(html(), "<p id=\"first\">Peacex</p>");
+}
+
+void HtmlEditingTest::whatWasMarkedStaysForWhoHasBeenElsewhere()
+{
+    QCOMPARE(evaluate(*m_view, "document.getSelection().toString()"), "Peace");
+    m_view->hide();
+    QTRY_COMPARE(evaluate(*m_view, "document.getSelection().toString()"), "");
+    m_view->show();
     type("x");
     QCOMPARE(html(), "<p id=\"first\">Peacex</p>");
 }
