@@ -93,8 +93,7 @@ void awaitMenu(const CLMExternalImpl& view, const QKeyEvent& key)
 /// Letters that go nowhere sound like those that are written.
 void sayThatNothingIsWritten(CLMHtmlView& view, QObject& canvas, const QKeyEvent& key)
 {
-    const bool isLetter =
-        key.key() == Qt::Key_Insert || (!key.text().isEmpty() && key.text().front().isLetterOrNumber());
+    const bool isLetter = !key.text().isEmpty() && key.text().front().isLetterOrNumber();
     const bool isOurs = view.GetURL().starts_with("lm:"); // pages of the web have keys of their own
     if (!isLetter || !isOurs || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
         return;
