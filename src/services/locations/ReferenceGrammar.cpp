@@ -349,7 +349,8 @@ QString findByTitle(const QString& title, const CLMBookMap& map, const std::stri
 QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
 {
     const QString typed = lettersOf(name);
-    if (const QString titled = findByTitle(name, map, translation); !titled.isEmpty()) // "Jó": five English names begin so
+    if (const QString titled = findByTitle(name, map, translation);
+        !titled.isEmpty()) // "Jó": five English names begin so
         return titled;
     for (const QString& known : {name, typed}) { // "Tobías" as "Tobias"
         const std::uint32_t book = map.FindBookNumber(known.toStdString(), translation);
@@ -545,9 +546,10 @@ BCVRange lm::readTypedPlace(const QString& text, const CLMBookMap& map, const st
         const auto isThere = [&](const BCVRange& passage) {
             return !map.ClipRange(passage.start.translation, passage).IsEmpty();
         };
-        // "John 3,40", which has 36, and "Ps 23, 7"; but "Ps 23, 24" are two chapters
-        const bool isTwoChapters =
-            passages->size() > 1 && isThere(passages->at(1)) && place.start.c < passages->at(1).start.c;
+        // "John 3,40", which has 36, "Ps 4,9" and "Ps 23, 7"; but "Ps 23, 24" are two chapters
+        static const QRegularExpression bareComma("\\d,\\d");
+        const bool isTwoChapters = !plain.contains(bareComma) && passages->size() > 1 && isThere(passages->at(1)) &&
+                                   place.start.c < passages->at(1).start.c;
         const bool isItsChapter = isVerse && place.start.v == 0 && !isTwoChapters;
         if (!isItsChapter && isThere(place))
             return place;

@@ -107,6 +107,9 @@ public:
     virtual bool IsNotesVisible() const = 0;
     virtual void SetNotesHeight(int) {}
     virtual int GetNotesHeight() const { return 0; }
+    /// When the reader comes back to this window, he goes on there and not in the text.
+    virtual void GoOnInNotes() {}
+    virtual bool IsReaderInNotes() const { return false; }
     /// The lines in sight, in the view's own words. Set after it was told where to go.
     virtual void SetReadingPlace(const std::string&) {}
     virtual std::string GetReadingPlace() const { return {}; }

@@ -48,6 +48,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
         entry.m_bNotesVisible = view->IsNotesVisible();
         entry.m_nNotesHeight = view->GetNotesHeight();
         entry.m_strReadingPlace = view->GetReadingPlace();
+        entry.m_bInNotes = &document == window.documents().active() && view->IsReaderInNotes();
     }
     entry.m_bSyncable = document.IsSyncEnabled();
     entry.m_nDockId = window.dockId(&document);
@@ -224,6 +225,7 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     }
     int group = -1;
     std::vector<Opened> opened;
+    const CLMDocBase* written = nullptr;
     for (CLMStudyViewEntry& entry : entries) {
         QString problem;
         CLMDocBase* const document = open(window, entry, problem);
@@ -239,9 +241,13 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
         group = std::max(group, wanted);
         restore(window, *document, entry);
         opened.emplace_back(document, entry.m_cWorkSpaceInfo);
+        if (entry.m_bInNotes)
+            written = document;
     }
     problems.removeDuplicates(); // several windows may have shown one book
     showFrontTabs(window, opened);
+    if (written && written == window.documents().active())
+        FindDocView<CLMLanternistView>(written)->GoOnInNotes();
     Arrange(window);
     window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
     LM::services().m_history->Clear();

@@ -201,8 +201,11 @@ void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     if (!missed)
         return;
     m_missedPlace = location;
-    m_window->OfferPlace(missed == m_view->GetSection() ? QString() : GetPlaceName(referenceOf(*location)),
-                         tr("The other windows went there while you were writing here."));
+    // A Bible offers the place as it calls and counts it, whoever led there.
+    const CLMBookReference there =
+        GetBookType() == ebcBibles ? *GetBook()->GetStructure()->GetReference(*missed) : referenceOf(*location);
+    m_window->OfferPlace(missed == m_view->GetSection() ? QString() : GetPlaceName(there),
+                         tr("The other windows went there."));
 }
 
 bool CLMBookDoc::IsBeingWritten() const

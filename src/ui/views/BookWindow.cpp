@@ -210,9 +210,22 @@ void BookWindow::MakeNotes()
     emit notesMade();
 }
 
+/// His first letters may come before the text is there.
+void BookWindow::GoOnInNotes()
+{
+    MakeNotes();
+    if (m_notes)
+        m_notes->setFocus();
+}
+
+bool BookWindow::IsReaderInNotes() const
+{
+    return m_notes && m_areNotesVisible && m_notes->isAncestorOf(focusWidget());
+}
+
 bool BookWindow::IsNoteBegun() const
 {
-    return m_notes && m_areNotesVisible && m_notes->isAncestorOf(focusWidget()) && m_notes->IsBegun();
+    return IsReaderInNotes() && m_notes->IsBegun();
 }
 
 void BookWindow::resizeEvent(QResizeEvent* event)

@@ -41,6 +41,8 @@ public:
     bool AreNotesInSight() const;
     void SetNotesHeight(int height) override;
     int GetNotesHeight() const override { return m_notesHeight; }
+    void GoOnInNotes() override;
+    bool IsReaderInNotes() const override;
     void SetReadingPlace(const std::string& place) override;
     std::string GetReadingPlace() const override { return m_view->GetReadingPlace(); }
     /// At once, and not when the page is there. They are to be visible.

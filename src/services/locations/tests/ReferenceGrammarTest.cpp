@@ -45,7 +45,8 @@ public:
         if (translation == "ARA")
             return {{6, "Josué"}, {18, "Jó"}, {29, "Joel"}, {32, "Jonas"}, {43, "João"}};
         if (translation == "Rheims")
-            return {{1, "Genesis"}, {8, "Ruth"}, {9, "1 Kings"}, {10, "2 Kings"}, {11, "3 Kings"}, {28, "Osee"}, {43, "John"}};
+            return {{1, "Genesis"},  {8, "Ruth"},  {9, "1 Kings"}, {10, "2 Kings"},
+                    {11, "3 Kings"}, {28, "Osee"}, {43, "John"}};
         if (translation == "Outline")
             return {{1, "Chapter One"}, {1, "Chapter Two"}};
         if (translation == "Sermons")
@@ -365,7 +366,8 @@ private slots:
             return ranges ? text(*ranges) : "nothing";
         };
         QCOMPARE(read("1 Kings 28:3; 1 Kgs 17:4; I Kings 3", "Rheims"), "9 28:3, 9 17:4, 9 3:0");
-        QCOMPARE(read("3 Kings 18:21; 1 Samuel 17:4; Osee 14:2; Jn 3:16", "Rheims"), "11 18:21, 9 17:4, 28 14:2, 43 3:16");
+        QCOMPARE(read("3 Kings 18:21; 1 Samuel 17:4; Osee 14:2; Jn 3:16", "Rheims"),
+                 "11 18:21, 9 17:4, 28 14:2, 43 3:16");
         QCOMPARE(read("1 Kings 18:21; 1 Kings 17:4", "KJV"), "11 18:21, 11 17:4");
         for (const std::uint32_t book : {9, 10, 11, 43}) { // what is shown leads back
             const BCV verse(book, 3, 16, "Rheims");
@@ -385,6 +387,7 @@ private slots:
         row("Jude 3,4", "65 1:3");
         row("John 3,40", "");
         row("Ps 23, 7", "");
+        row("Ps 4,9", "");
         row("Ps 23, 24", "19 23:0");
         row("Rom 8, 1.2", "45 8:1");
         row("ps 23", "19 23:0");

@@ -23,6 +23,15 @@ namespace
 constexpr lm::BookId bible{1};
 constexpr lm::BookId topics{0x011900FB}; // an edition of the one that the program knows
 
+struct BibleStructure : SmallStructure {
+    std::optional<std::int32_t> FindKey(const CLMBookReference& place, bool) const override
+    {
+        const BCV& verse = place.GetRange().start;
+        const std::int32_t book = verse.b == 29 ? 1 : verse.b == 30 ? 2 : 3;
+        return book * 1'000'000 + std::int32_t(verse.c * 1000 + verse.v);
+    }
+};
+
 /// Remembers the last section it was sent to.
 struct BookDoc : CLMDocBase {
     BookDoc()
@@ -58,7 +67,7 @@ private slots:
     {
         const LM::CLMGlobalObjects& services = makeServices();
         services.m_bookFactory->AddKind(".bible", [] {
-            return std::make_shared<SmallBook<SmallStructure>>(
+            return std::make_shared<SmallBook<BibleStructure>>(
                 lm::BookFacts{.id = bible, .category = ebcBibles, .abbreviation = "KJV"});
         });
         services.m_bookFactory->AddKind(
@@ -105,6 +114,20 @@ private slots:
         OpenBookById(topics);
         tree->chooseItem(itemOf(pane, "Amos"));
         QCOMPARE(m_window->documents().active()->GetBookId(), bible);
+    }
+
+    void aWholePlaceMayBeTyped()
+    {
+        CLMBCVTree pane(LM::services());
+        CLMTOCTree* const tree = pane.findChild<CLMTOCTree*>();
+        const std::pair<const char*, std::int32_t> places[] = {{"Amos 7:2", 2'007'002}, {"jonah 2", 3'002'000}};
+        for (const auto& [typed, section] : places) {
+            QTest::keyClicks(tree, typed);
+            QTest::keyClick(tree, Qt::Key_Return);
+            QCOMPARE(dynamic_cast<BookDoc&>(*m_window->documents().active()).section, section);
+        }
+        QTest::keyClicks(tree, "Amos 7:99");
+        QVERIFY(!tree->currentItem()); // and not 7:9
     }
 
     void topicsComeLetterByLetter()

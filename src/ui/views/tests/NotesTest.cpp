@@ -8,6 +8,7 @@
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "shell/StudyView.h"
 #include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
 #include "views/FontControls.h"
@@ -97,6 +98,19 @@ private slots:
         QTest::keyClicks(QApplication::focusWidget(), "t Dieu");
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Ét Dieu"), patience);
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Ét Dieu", patience);
+    }
+
+    void theNextStartLeadsToTheNoteThatOneWrote()
+    {
+        write(*openAt("John 3:16"), "Loved");
+        CLMStudyView study;
+        study.Capture(*m_program);
+        QStringList problems;
+        QVERIFY(study.Apply(*m_program, problems));
+        auto& bible = dynamic_cast<CLMBookDoc&>(*m_program->documents().active());
+        QVERIFY(paneOf(bible) && paneOf(bible)->isAncestorOf(QApplication::focusWidget()));
+        QTest::keyClicks(QApplication::focusWidget(), " first");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(bible).contains("Loved first"), patience);
     }
 
     void aNoteStaysWhileTheTextIsScrolledToAnotherChapter()
