@@ -2,6 +2,7 @@
 
 #include "base/RecordArchive.h"
 #include "books/BookCache.h"
+#include "books/DefaultBooks.h"
 #include "books/Subjects.h"
 #include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
@@ -129,6 +130,20 @@ bool hasReadingPlace(const CLMStudyViewEntry& entry)
     return entry.m_lSection < 0 || (place && place->GetSection() == entry.m_lSection);
 }
 
+/// The order in which windows are opened here tells nothing. Until the reader has been in another Bible, a place that
+/// he types is for his default one.
+void beginWithDefaultBible(lm::Documents& documents)
+{
+    const LMLibrary::BookPtr record = FindDefaultBible(*LM::services().m_library);
+    CLMDocBase* const bible = record ? FindOpenBookDocument(record->BOOKID) : nullptr;
+    CLMDocBase* const active = documents.active();
+    if (!bible || !active)
+        return;
+    const QSignalBlocker quiet(documents); // all stays as it is on the screen
+    documents.activate(bible);
+    documents.activate(active);
+}
+
 } // namespace
 
 CLMStudyView::CLMStudyView()
@@ -246,6 +261,7 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     }
     problems.removeDuplicates(); // several windows may have shown one book
     showFrontTabs(window, opened);
+    beginWithDefaultBible(window.documents());
     if (written && written == window.documents().active())
         FindDocView<CLMLanternistView>(written)->GoOnInNotes();
     Arrange(window);

@@ -8,6 +8,7 @@
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/SectionName.h"
+#include "shell/StudyView.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -124,6 +125,18 @@ private slots:
         QCOMPARE(GetReadersNumbering(jonah), "KJV"); // as its sections are headed
         m_window->documents().activate(FindOpenBookDocument(kingJames));
         QCOMPARE(GetReadersNumbering(), "KJV");
+    }
+
+    void typedPassagesAreThoseOfTheDefaultBibleAfterAStart()
+    {
+        for (const lm::BookId book : {webster, kingJames, easton})
+            OpenBookById(book);
+        CLMStudyView view;
+        view.Capture(*m_window);
+        QStringList problems;
+        QVERIFY(view.Apply(*m_window, problems));
+        QCOMPARE(GetActiveDocument()->GetBookId(), easton);
+        QCOMPARE(FindReadersBible()->BOOKID, webster);
     }
 
     void aBookThatNoOpenBibleHasIsCountedAsInTheOneThatHasIt()
