@@ -350,6 +350,7 @@ bool CLibrary::SetFilled()
     return change([&] {
         lm::keepInOneFile(m_connection);
         setVersion(schemaVersion);
+        m_state = State::opened;
         return true;
     });
 }
@@ -510,9 +511,7 @@ std::uint32_t CLibrary::AddBook(const _sBook& book)
                       book.CATEGORY)
             .execute();
         // REMOVED keeps it: a scan enters all that it finds, and then takes out again whom that names.
-        sqlite3_statement(m_connection, "DELETE FROM REMOVEDFROM WHERE BOOKID & ?1 = ?2 & ?1")
-            .bind_all(lm::numberWithoutEdition, book.BOOKID)
-            .execute();
+        sqlite3_statement(m_connection, "DELETE FROM REMOVEDFROM WHERE BOOKID = ?").bind_all(book.BOOKID).execute();
         transaction.commit();
         emit changed();
         return this->book("WHERE BOOKID = ?", book.BOOKID)->PKID;

@@ -27,12 +27,14 @@ QFileInfoList withLatestTextsFirst(const QFileInfoList& books)
     return {values.begin(), values.end()};
 }
 
-/// There is nothing to do about one that was left among the books.
+/// There is nothing to do about one that was left among the books. With another title, it may be another maker's book.
 bool isOlderEdition(const CLMBookFactory& factory, const QString& file, const LMLibrary::_sBook& present)
 {
     try {
-        return factory.HasKind(file) &&
-               factory.OpenBook(CLMLibraryLocation(file))->GetInformation()->GetEditionId() < present.EDITIONID;
+        if (!factory.HasKind(file))
+            return false;
+        const auto book = factory.OpenBook(CLMLibraryLocation(file))->GetInformation();
+        return book->GetEditionId() < present.EDITIONID && book->GetTitle() == present.TITLE.toStdString();
     } catch (const std::exception&) {
         return false;
     }
@@ -116,11 +118,13 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
 
 void CLMLibraryScanner::LeaveRemoved(LMVolinstall::Installed& found, const std::set<lm::BookId>& present)
 {
+    // A repaired catalogue may have lost a newer edition that he had: only those stay away that he removed themselves.
+    const bool isUnfilled = m_library.state() == LMLibrary::CLibrary::State::created;
     std::erase_if(found.books, [&](const LMLibrary::_sBook& book) {
         const LMLibrary::BookPtr removed =
             present.contains(book.BOOKID) ? nullptr : m_library.FindRemovedBook(book.BOOKID);
         const auto isOther = [&book](lm::BookId other) { return lm::isSameBook(other, book.BOOKID); };
-        if (!removed || (removed->BOOKID != book.BOOKID && std::ranges::any_of(present, isOther)))
+        if (!removed || (removed->BOOKID != book.BOOKID && (isUnfilled || std::ranges::any_of(present, isOther))))
             return false; // a new edition of one that he has
         // Of several files, the scan has chosen one.
         const LMLibrary::BookPtr entry = m_library.FindEdition(book.BOOKID);

@@ -592,6 +592,21 @@ private slots:
         QCOMPARE(titles(), QStringList("Mine"));
     }
 
+    void aRepairedLibraryHasTheEditionsThatWereKept()
+    {
+        write("books/old.zid", "7.1 One");
+        write("books/new.zid", "16777223.2 One, revised");
+        rescan();
+        QVERIFY(m_library->DeleteBook(m_library->FindEdition(7)->PKID));
+        m_library->Close();
+        sqlite3x::sqlite3_connection(path("lib.db3")).execute("delete from LIBRARY"); // as damage does
+        QVERIFY(!CLibrary::Rescue(path("lib.db3")).isEmpty());
+        QCOMPARE(m_library->Open(path("lib.db3")), CLibrary::State::created);
+        rescan();
+        QVERIFY(!m_library->FindEdition(7));
+        QVERIFY(m_library->FindEdition(16777223));
+    }
+
     void aScanReadsWhatTheLibraryHasElsewhere()
     {
         write("mine/One.zid", "7.1 One");
@@ -604,9 +619,11 @@ private slots:
     void aScanPassesOverOlderEditions()
     {
         write("books/new.zid", "7.2 One");
-        write("books/old.zid", "7.1 One, as it was");
+        write("books/old.zid", "7.01 One");
         QCOMPARE(rescan().problems, QStringList());
         QCOMPARE(m_library->FindBook(7)->LOCATION, path("books/new.zid"));
+        write("books/other.zid", "7.1 Of another maker");
+        QVERIFY(rescan().problems.join("").contains(path("books/other.zid")));
     }
 
     void aScanLeavesWhatTheReaderHasRemoved()
