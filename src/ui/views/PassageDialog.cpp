@@ -121,13 +121,15 @@ QString PassageDialog::findUnreadable() const
 {
     static const QRegularExpression next(";(?!\\d)"); // "John 3;16" is one
     const QString text = references();
-    qsizetype start = 0;
-    for (qsizetype end = text.indexOf(next); end >= 0; end = text.indexOf(next, start)) {
-        if (!readTypedReferences(text.first(end), m_map, m_translation))
-            return text.sliced(start, end - start).trimmed();
-        start = end + 1;
-    }
-    return text.sliced(start).trimmed();
+    std::vector<qsizetype> ends;
+    for (const QRegularExpressionMatch& end : next.globalMatch(text))
+        ends.push_back(end.capturedStart());
+    ends.push_back(text.size());
+    // Reading each beginning of a long list would take minutes.
+    const auto isReadable = [&](qsizetype end) { return readTypedReferences(text.first(end), m_map, m_translation); };
+    const auto end = std::partition_point(ends.begin(), std::prev(ends.end()), isReadable);
+    const qsizetype start = end == ends.begin() ? 0 : *std::prev(end) + 1;
+    return text.sliced(start, *end - start).trimmed();
 }
 
 /// Of a range that ends beyond the last verse, what is there.
