@@ -364,6 +364,7 @@ QString backUp(Connection& source, const QString& userData, const QString& backu
 {
     QString problem;
     {
+        QString file = userData; // the one that gives trouble, if any does
         std::unique_ptr<QTemporaryDir> copy;
         Connection target;
         try {
@@ -371,6 +372,8 @@ QString backUp(Connection& source, const QString& userData, const QString& backu
                 copy = openWhereItLies(source, userData, Connection::Access::existing);
                 source.set_busy_timeout(patience);
             }
+            source.execute_int("pragma schema_version");
+            file = backup;
             target.open(fresh);
             copyContent(source, target);
             keepInOneFile(target);
@@ -381,7 +384,7 @@ QString backUp(Connection& source, const QString& userData, const QString& backu
                               .arg(QDir::toNativeSeparators(userData));
             }
         } catch (const database_error& error) {
-            problem = explain(error, source.is_open() ? backup : userData);
+            problem = explain(error, file);
         }
     }
     if (problem.isEmpty()) {

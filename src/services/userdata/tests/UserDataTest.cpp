@@ -358,7 +358,6 @@ private slots:
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
     }
 
-    /// For the system, the open file is a dead one then.
     void notesAreThereAgainWithTheirDisk_data()
     {
         QTest::addColumn<bool>("isRead");
@@ -370,11 +369,7 @@ private slots:
         QFETCH(bool, isRead);
         CLMAnnotationStore store;
         QVERIFY(store.Open(m_path) && addNote(store, "before"));
-        const int dead = open("/dev/null", O_WRONLY | O_CLOEXEC);
-        for (const QString& file : QDir("/proc/self/fd").entryList(QDir::Files | QDir::System))
-            if (QFile::symLinkTarget("/proc/self/fd/" + file) == m_path)
-                dup2(dead, file.toInt());
-        close(dead);
+        takeDiskOut();
         if (isRead)
             QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
         else
@@ -543,6 +538,17 @@ private slots:
         }
     }
 
+    void aBackupSaysWhichDiskIsAway()
+    {
+        const QTemporaryDir other;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path) && addNote(store, "lost"));
+        takeDiskOut();
+        QVERIFY(QDir(m_folder->path()).removeRecursively());
+        const QString problem = store.BackUp(other.filePath(QStringLiteral("backup.db3")));
+        QVERIFY2(problem.contains(m_folder->path()) && !problem.contains(other.path()), qPrintable(problem));
+    }
+
     void aDamagedBackupBringsWhatCanBeRead()
     {
         const QString backup = m_folder->filePath(QStringLiteral("backup.db3"));
@@ -687,6 +693,16 @@ private slots:
     }
 
 private:
+    /// For the system, the open file is a dead one then.
+    void takeDiskOut() const
+    {
+        const int dead = open("/dev/null", O_WRONLY | O_CLOEXEC);
+        for (const QString& file : QDir("/proc/self/fd").entryList(QDir::Files | QDir::System))
+            if (QFile::symLinkTarget("/proc/self/fd/" + file) == m_path)
+                dup2(dead, file.toInt());
+        close(dead);
+    }
+
     QByteArray validFile()
     {
         const QString path = m_other.filePath(QStringLiteral("valid.db3"));
