@@ -96,8 +96,14 @@ HtmlWords::HtmlWords(QStringView html)
 {
     QChar* const plain = m_plain.data();
     qsizetype length = 0;
+    bool isBehindTag = false;
     for (qsizetype at = 0; at < html.size();) {
         const QChar c = html[at];
+        // Copied verses have their number right before the first word, where it only looks otherwise.
+        if (isBehindTag && c.isLetter() && plain[length - 1].isDigit()) {
+            plain[length++] = u' ';
+            m_gaps.push_back({length, at - length});
+        }
         plain[length++] = c;
         const QStringView rest = html.sliced(at);
         const bool isInvisible = c.category() == QChar::Other_Format; // such as soft hyphens and joiners
@@ -110,6 +116,7 @@ HtmlWords::HtmlWords(QStringView html)
                 plain[length - 1] = u' ';
             m_gaps.push_back({length, at + skipped - length});
         }
+        isBehindTag = c == u'<' && length > 0;
         at += std::max<qsizetype>(skipped, 1);
     }
     m_plain.truncate(length);

@@ -20,6 +20,7 @@ private slots:
         row("<span style='font-size: 24pt'>Z</span>ebulun, <SPAN lang=de>Caper</SPAN><s>na</s>um",
             {"Zebulun", "Capernaum"});
         row("λόγος<span id=\"lemma\">λόγος</span> end<sup>1</sup>start", {"λόγος", "λόγος", "end", "1", "start"});
+        row("<span>16</span><b>For</b> God <a>17</a>sent", {"16", "For", "God", "17", "sent"});
         row("Nebu\u00ADchad\u200Bnezzar", {"Nebuchadnezzar"});
         row("Jesus&nbsp;wept", {"Jesus", "wept"});
         row("A&amp;B", {"A", "B"});
@@ -69,12 +70,12 @@ private slots:
 
     void aWordIsFoundAgainInItsHtml()
     {
-        const QString html = QStringLiteral("<p>So&nbsp;he <i>Je</i><b>sus</b>’ w<span>e</span>p\u00ADt</p>");
+        const QString html = QStringLiteral("<p><b>1</b>So&nbsp;he <i>Je</i><b>sus</b>’ w<span>e</span>p\u00ADt</p>");
         lm::HtmlWords words(html);
         QStringList found;
         while (words.next())
             found += html.sliced(words.begin(), words.end() - words.begin());
-        QCOMPARE(found, QStringList({"So", "he", "Je</i><b>sus</b>’", "w<span>e</span>p\u00ADt"}));
+        QCOMPARE(found, QStringList({"1", "So", "he", "Je</i><b>sus</b>’", "w<span>e</span>p\u00ADt"}));
     }
 
     void wordNumbersAreCheckedInTheText_data()
