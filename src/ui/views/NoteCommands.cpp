@@ -33,6 +33,13 @@ void CLMBookDoc::AddNoteCommands()
         if (m_window->notes())
             m_window->notes()->GetEditor()->TakeReader();
     });
+    connect(m_view, &CLMView::typedInVain, this, [this] {
+        const QAction& note = *MainWindow::get()->commands().action(addNoteCommand);
+        const QString name =
+            note.shortcut().isEmpty() ? note.text() : note.shortcut().toString(QKeySequence::NativeText);
+        const QString why = tr("This text can only be read.");
+        m_window->TellOfPlace(note.isEnabled() ? why + u' ' + tr("To write a note on it: %1").arg(name) : why);
+    });
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
     connect(m_window, &BookWindow::notesLeft, this, [this] { ShowNotes(false); });
     // Each new window begins as the last one was. What he only looks up while he writes a note would have another pane

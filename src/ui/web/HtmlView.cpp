@@ -90,17 +90,16 @@ void awaitMenu(const CLMExternalImpl& view, const QKeyEvent& key)
         lm::TypedAhead::hold(&view, longestWait);
 }
 
-/// Letters that go nowhere sound like those that are written.
-void sayThatNothingIsWritten(CLMHtmlView& view, QObject& canvas, const QKeyEvent& key)
+/// Whether nobody takes what is typed.
+bool isTypedInVain(const CLMHtmlView& view, QObject& canvas, const QKeyEvent& key)
 {
     const bool isLetter = !key.text().isEmpty() && key.text().front().isLetterOrNumber();
     const bool isOurs = view.GetURL().starts_with("lm:"); // pages of the web have keys of their own
     if (!isLetter || !isOurs || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
-        return;
+        return false;
     QInputMethodQueryEvent field(Qt::ImEnabled);
     QCoreApplication::sendEvent(&canvas, &field);
-    if (!field.value(Qt::ImEnabled).toBool())
-        lm::sayAtPause(CLMHtmlView::tr("Nothing can be written here.") + u' ' + view.accessibleName());
+    return !field.value(Qt::ImEnabled).toBool();
 }
 
 void offerTextToReadOn(CLMHtmlView& view)
@@ -150,8 +149,8 @@ public:
             auto& view = *static_cast<CLMHtmlView*>(parent());
             awaitMenu(view, key);
             zoom(key);
-            if (!view.accessibleName().isEmpty()) // see CLMHtmlView::DescribePage()
-                sayThatNothingIsWritten(view, *object, key);
+            if (isTypedInVain(view, *object, key))
+                view.AnswerTypist();
         }
         if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
             return false;
@@ -277,6 +276,12 @@ void CLMHtmlView::DescribePage()
     CallPageScript("describePage", {accessibleName(), GetLanguage()});
     if (hasKeys() || (m_isAwaited && !m_isLoading))
         m_arrival.start();
+}
+
+void CLMHtmlView::AnswerTypist()
+{
+    if (!accessibleName().isEmpty()) // letters that go nowhere sound like those that are written
+        lm::sayAtPause(tr("Nothing can be written here.") + u' ' + accessibleName());
 }
 
 bool CLMHtmlView::hasKeys() const

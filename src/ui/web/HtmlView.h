@@ -68,6 +68,8 @@ public:
 
     /// Tells readers who don't see the page where they are.
     void DescribePage();
+    /// He types where nothing is written.
+    virtual void AnswerTypist();
     /// Acts when the page has done what was pressed and clicked before, and has told of it. So do commands for what is
     /// selected, or for the reader's verse. What is typed by then waits, too.
     void AfterKeys(const std::function<void()>& act);

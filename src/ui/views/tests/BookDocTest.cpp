@@ -702,6 +702,20 @@ private slots:
         QCOMPARE(told(), "");
     }
 
+    void whoTypesOverATextToReadIsTold()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QVERIFY(QuickFind("John 3:16"));
+        QTRY_VERIFY(pageText(*bible).contains("KJV verse 16"));
+        const auto* const problem = bible->GetMainView()->findChild<lm::ProblemLine*>();
+        QWidget* const page = FindDocView<CLMView>(bible)->focusProxy();
+        QTest::keyClick(page, Qt::Key_Down);
+        QVERIFY(!problem->isVisible());
+        QTest::keyClick(page, 'a');
+        QTRY_VERIFY(problem->isVisible());
+        QVERIFY(problem->findChild<QLabel*>("problem")->text().contains("F4"));
+    }
+
     void backAndForwardRetraceTheWay()
     {
         CLMBookDoc* const other = m_program->open(webster);
