@@ -55,6 +55,12 @@ bool isWithinLine(QStringView tag)
                    tag);
 }
 
+/// Copied texts have the letters of footnotes so, right behind a word.
+bool isRaised(QStringView tag)
+{
+    return tag.contains(u"vertical-align: super") || tag.contains(u"vertical-align:super");
+}
+
 /// Length of the element that starts the text and shows nothing, up to behind its end tag; 0 when it shows something.
 qsizetype hiddenLength(QStringView text)
 {
@@ -110,7 +116,7 @@ HtmlWords::HtmlWords(QStringView html)
         const qsizetype skipped = c == u'<' ? tagLength(rest) : c == u'&' ? entityAt(rest).length : isInvisible;
         if (skipped) {
             const QStringView tag = rest.first(skipped);
-            if (isInvisible || (c == u'<' && isWithinLine(tag) && hiddenElement(tag).isEmpty()))
+            if (isInvisible || (c == u'<' && isWithinLine(tag) && !isRaised(tag) && hiddenElement(tag).isEmpty()))
                 --length;
             else
                 plain[length - 1] = u' ';

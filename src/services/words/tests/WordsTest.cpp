@@ -21,6 +21,7 @@ private slots:
             {"Zebulun", "Capernaum"});
         row("λόγος<span id=\"lemma\">λόγος</span> end<sup>1</sup>start", {"λόγος", "λόγος", "end", "1", "start"});
         row("<span>16</span><b>For</b> God <a>17</a>sent", {"16", "For", "God", "17", "sent"});
+        row("the world<span style='vertical-align: super'>a</span>, that", {"the", "world", "a", "that"});
         row("Nebu\u00ADchad\u200Bnezzar", {"Nebuchadnezzar"});
         row("Jesus&nbsp;wept", {"Jesus", "wept"});
         row("A&amp;B", {"A", "B"});
