@@ -1737,9 +1737,13 @@ editedText.addEventListener("keydown", event => {
         forgottenLooks = [];
 });
 document.addEventListener("selectionchange", tellEditorState);
-/** Who comes back from another tab goes on there. His next key doesn't take away all that he had marked to copy it. */
+
+/** Who has copied what is marked, and comes back from another tab, is done with it: his next key leaves it there. */
+let isCopied = false;
+document.addEventListener("copy", () => isCopied = true);
+document.addEventListener("selectionchange", () => isCopied = false);
 document.addEventListener("visibilitychange", () => {
-    if (document.hidden && editedText.isContentEditable && getSelectionRange())
+    if (document.hidden && isCopied && editedText.isContentEditable && getSelectionRange())
         document.getSelection().collapseToEnd();
 });
 

@@ -1453,9 +1453,16 @@ void HtmlEditingTest::whatWasMovedByTheMouseStays()
 
 void HtmlEditingTest::whatWasMarkedStaysForWhoHasBeenElsewhere()
 {
-    QCOMPARE(evaluate(*m_view, "document.getSelection().toString()"), "Peace");
+    const auto marked = [this] { return evaluate(*m_view, "document.getSelection().toString()"); };
     m_view->hide();
-    QTRY_COMPARE(evaluate(*m_view, "document.getSelection().toString()"), "");
+    QTRY_COMPARE(evaluate(*m_view, "document.hidden"), true);
+    QCOMPARE(marked(), "Peace"); // he may fetch something to take its place
+    m_view->show();
+    QTRY_COMPARE(evaluate(*m_view, "document.hidden"), false);
+    m_view->CopySelection();
+    QTRY_COMPARE(QGuiApplication::clipboard()->text(), "Peace");
+    m_view->hide();
+    QTRY_COMPARE(marked(), "");
     m_view->show();
     type("x");
     QCOMPARE(html(), "<p id=\"first\">Peacex</p>");
