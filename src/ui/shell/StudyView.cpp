@@ -262,9 +262,9 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     problems.removeDuplicates(); // several windows may have shown one book
     showFrontTabs(window, opened);
     beginWithDefaultBible(window.documents());
-    if (written && written == window.documents().active())
-        FindDocView<CLMLanternistView>(written)->GoOnInNotes();
     Arrange(window);
+    if (written && written == window.documents().active()) // now that the detached ones are there, too
+        FindDocView<CLMLanternistView>(written)->GoOnInNotes();
     window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
     LM::services().m_history->Clear();
     return true;

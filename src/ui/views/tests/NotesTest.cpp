@@ -100,15 +100,27 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Ét Dieu", patience);
     }
 
+    void theNextStartLeadsToTheNoteThatOneWrote_data()
+    {
+        QTest::addColumn<bool>("isDetached");
+        QTest::newRow("in a tab") << false;
+        QTest::newRow("in a window of its own") << true;
+    }
     void theNextStartLeadsToTheNoteThatOneWrote()
     {
-        write(*openAt("John 3:16"), "Loved");
+        QFETCH(bool, isDetached);
+        CLMBookDoc* const written = openAt("John 3:16");
+        openAt("John 3:16");
+        m_program->documents().activate(written);
+        if (isDetached)
+            m_program->floatView(written);
+        write(*written, "Loved");
         CLMStudyView study;
         study.Capture(*m_program);
         QStringList problems;
         QVERIFY(study.Apply(*m_program, problems));
         auto& bible = dynamic_cast<CLMBookDoc&>(*m_program->documents().active());
-        QVERIFY(paneOf(bible) && paneOf(bible)->isAncestorOf(QApplication::focusWidget()));
+        QTRY_VERIFY(paneOf(bible) && paneOf(bible)->isAncestorOf(QApplication::focusWidget()));
         QTest::keyClicks(QApplication::focusWidget(), " first");
         QTRY_VERIFY_WITH_TIMEOUT(stored(bible).contains("Loved first"), patience);
     }
