@@ -464,21 +464,28 @@ function removeMarks(marks, close) {
     close.remove();
     removeEmpty(around);
     const place = removeMark(caret);
-    for (const item of items)
-        if (isList(item.firstChild)) // its words have gone
-            item.replaceWith(...item.childNodes);
+    for (const item of items) {
+        const parts = [...item.childNodes];
+        const words = parts.findIndex(part => !isList(part) && part.data?.trim() !== "");
+        if (words < 0 && isList(parts[0])) // they have gone
+            item.replaceWith(...parts);
+        else if (isList(parts[0])) // they stand below its own list now
+            item.before(...parts.slice(0, words));
+    }
     return [...place, ...place];
 }
 
 /** From the first place to the second it goes to the third. Whole lines stay lines, unless they go into another one. */
 function moveText(places) {
     const [start, end, goal] = putMarks(places);
+    const isBefore = (mark, next) => Boolean(mark.compareDocumentPosition(next) & Node.DOCUMENT_POSITION_FOLLOWING);
     const [close, before] = [document.createElement("span"), new Text()]; // no text, to stay when others are united
     end.before(close);
     const endAbove = !findLineEnd(start, -1) && findLineEnd(start, 1);
     const leaves = getLeaves(getArea(end));
     const below = endAbove && leaves[leaves.indexOf(endAbove) + 1];
-    if (below && getArea(below) === getArea(end)) // who marks on from a line's end means the next ones
+    // Who marks on from a line's end means the next ones.
+    if (below && getArea(below) === getArea(end) && isBefore(below, end))
         below.before(start);
     const [first, last] = [findLineEnd(start, -1), findLineEnd(end, 1)];
     const [goalStart, goalEnd] = [findLineEnd(goal, -1), findLineEnd(goal, 1)];
@@ -494,7 +501,6 @@ function moveText(places) {
         goalStart ? goalStart.before(goal) : goalEnd.after(goal);
     else
         goal.before(before);
-    const isBefore = (mark, next) => Boolean(mark.compareDocumentPosition(next) & Node.DOCUMENT_POSITION_FOLLOWING);
     if (isBefore(start, goal) && isBefore(goal, end)) // beside it in its own line
         return removeMarks([start, end, goal, before], close);
     const moved = [partBefore(start)];
@@ -528,7 +534,9 @@ function moveText(places) {
 /** The engine still does it where a table's cells are marked together with other text, and between two windows. */
 function moveDragged(event) {
     const place = document.caretRangeFromPoint(event.clientX, event.clientY);
-    if (!isDragged || event.ctrlKey || !getSelectionRange() || !editedText.contains(place?.startContainer))
+    const isOwn = isDragged;
+    isDragged = false; // the words in which the drag began may be others now, and nobody would hear of its end
+    if (!isOwn || event.ctrlKey || !getSelectionRange() || !editedText.contains(place?.startContainer))
         return;
     leaveNextLine();
     const text = getSelectionRange();

@@ -16,6 +16,7 @@ private slots:
     void markedRowsAreEmptiedAndThenGo();
     void whatIsDraggedMoves_data();
     void whatIsDraggedMoves();
+    void whatIsMarkedStaysWhereOtherWordsAreDropped();
 
 private:
     /// What stands between the brackets is marked.
@@ -194,6 +195,11 @@ void ListsTest::whatIsDraggedMoves_data()
     add("item", "<ol><li>a</li><li>[b]</li></ol><ol><li>c</li><li>|d</li></ol>",
         "<ol><li>a</li></ol><ol><li>c</li><li>b</li><li>d</li></ol>");
     add("first item", "<ol><li>[a]</li><li>b</li><li>c|</li></ol>", "<ol><li>b</li><li>c</li><li>a</li></ol>");
+    add("item below its own list", "<ol><li>[a]<ul><li>b|</li></ul></li><li>c</li></ol>",
+        "<ol><ul><li>b</li></ul><li>a</li><li>c</li></ol>");
+    add("inner item up", "<ol><li>|a<ul><li>[b]</li><li>c</li></ul></li></ol>",
+        "<ol><ul><li>b</li></ul><li>a<ul><li>c</li></ul></li></ol>");
+    add("a line's end", "<p><b>a</b>[<br>]b</p><p>c|</p>", "<p><b>a</b><br>b</p><p>c</p>");
     add("cell", "<table><tbody><tr><td>[a]</td><td>b |c</td></tr></tbody></table>",
         "<table><tbody><tr><td><br></td><td>b ac</td></tr></tbody></table>");
 }
@@ -219,6 +225,26 @@ void ListsTest::whatIsDraggedMoves()
     QCOMPARE(html(), before);
     m_editing->Execute("redo");
     QCOMPARE(html(), result);
+}
+
+/// The page may not have heard how the drag before ended: the words with which it began are others now.
+void ListsTest::whatIsMarkedStaysWhereOtherWordsAreDropped()
+{
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    show("<p>[a]</p><p>b</p>");
+    const auto send = [this](const QString& event) {
+        evaluate(*m_view, QString("{ const { right, bottom } = getTextElement().lastChild.getBoundingClientRect();"
+                                  "getTextElement().dispatchEvent(new DragEvent('%1', { clientX: right - 1, "
+                                  "clientY: bottom - 5, dataTransfer: new DataTransfer(), bubbles: true })); }")
+                              .arg(event));
+    };
+    send("dragstart");
+    send("drop");
+    QCOMPARE(html(), "<p>b</p><p>a</p>");
+    evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement().firstChild)");
+    send("drop");
+    QCOMPARE(html(), "<p>b</p><p>a</p>");
 }
 
 WEB_TEST_MAIN(ListsTest)
