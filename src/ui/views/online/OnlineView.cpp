@@ -110,7 +110,7 @@ OnlineWindow::OnlineWindow()
         m_progress->hide();
         m_patience.stop();
         m_wanted = m_page->url();
-        tell(tr("This page has broken down again and again. It may need more memory than there is."));
+        tell(tr("This page has broken down again. It may need more memory than there is."));
     });
     // The engine gives up such pages in silence, and says so after this.
     connect(m_page->page()->profile(), &QWebEngineProfile::downloadRequested, this,
