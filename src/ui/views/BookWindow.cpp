@@ -119,10 +119,10 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     });
 }
 
-void BookWindow::TellOfPlace(const QString& problem)
+void BookWindow::TellOfPlace(const QString& problem, bool isAnswer)
 {
     m_problemPlace = m_view->GetSection();
-    m_placeProblem->tell(problem);
+    m_placeProblem->tell(problem, isAnswer);
 }
 
 void BookWindow::OfferPlace(const QString& place, const QString& reason)

@@ -25,8 +25,8 @@ public:
 
     CLMView* view() const { return m_view; }
     CLMUserBookTOCView* contents() const { return m_contents; }
-    /// Above the page, until the reader goes on.
-    void TellOfPlace(const QString& problem);
+    /// Above the page, until the reader goes on. Who listens: see ProblemLine.
+    void TellOfPlace(const QString& problem, bool isAnswer = true);
     /// The same of a place to which this window would have gone on, had he not been writing here, with a button that
     /// leads there. An empty one takes that away.
     void OfferPlace(const QString& place, const QString& reason = {});

@@ -457,8 +457,8 @@ void CLMUserBookDoc::FollowOthers()
     m_page->ForgetDeletedSections();
     const bool isThere = GetBook()->CanDisplay(*GetLocation());
     if (m_edited) {
-        GetWindow()->TellOfPlace(isThere ? QString()
-                                         : tr("Somebody else has just deleted this item. Write on to keep it."));
+        GetWindow()->TellOfPlace(
+            isThere ? QString() : tr("Somebody else has just deleted this item. Write on to keep it."), false);
     } else if (!isThere) {
         m_page->GoToSection(0);
         GetWindow()->TellOfPlace(tr("Somebody else has just deleted what stood here."));

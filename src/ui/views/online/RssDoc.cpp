@@ -133,7 +133,7 @@ void CLMRssReportView::MarkRead()
 
 void CLMRssReportView::tell(const QString& problem)
 {
-    m_problem->tell(problem);
+    m_problem->tell(problem, false); // feeds are read anew by themselves, too
 }
 
 // --- the document
@@ -212,6 +212,7 @@ void CLMRssReportDoc::ShowLocation(const CLMLocationPtr& location)
 void CLMRssReportDoc::LoadFeed(const std::string& url)
 {
     SetTimes();
+    m_view->tell({});
     m_feeds.Refresh(url);
     m_view->RefreshItems(m_feeds.GetItems()); // of the last time, until the answer comes
 }
