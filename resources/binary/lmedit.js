@@ -1670,6 +1670,7 @@ editedText.addEventListener("keydown", event => {
 });
 editedText.addEventListener("paste", pastePicture);
 editedText.addEventListener("beforeinput", pasteClean);
+document.addEventListener("keydown", takePlaceAlong, true); // before the program has told what the page is for
 editedText.addEventListener("dragend", () => isDragged = false);
 editedText.addEventListener("drop", moveDragged);
 editedText.addEventListener("beforeinput", event => {
