@@ -69,7 +69,10 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
             range = parse(numbered, map, translation);
             isUnclear = starts[i] == 0 && !parse(numbered.sliced(2), map, translation).IsEmpty();
         }
-        isUnclear = isUnclear || (goesOn && reference.contains(numberOfNext));
+        // A German date, such as "am 5.1." or "Sa 2.1.", is none of Amos or Zechariah.
+        static const QRegularExpression date("^(am|mi|sa)\\s\\d+\\.\\d+$", QRegularExpression::CaseInsensitiveOption);
+        isUnclear = isUnclear || (goesOn && reference.contains(numberOfNext)) ||
+                    (end < text.size() && text[end] == '.' && reference.contains(date));
         if (!range.IsEmpty())
             return TypedReference{starts[i], end, MakeBcvUrl(bible, range, "UserBook"),
                                   !isUnclear && isVerse(reference, range, map, translation)};
