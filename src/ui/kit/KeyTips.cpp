@@ -126,7 +126,8 @@ void KeyTips::showTabs()
 {
     hide();
     m_isOnPage = false;
-    if (qobject_cast<QDockWidget*>(QApplication::activeWindow())) {
+    if (const QWidget* const other = QApplication::activeWindow();
+        other && other != m_ribbon->window() && other != m_ribbon->m_pages) {
         m_ribbon->m_tabs->setFocus(); // and not what had the keys in this window before
         m_ribbon->activateWindow();
     }
@@ -303,8 +304,11 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         }
         m_altAlone = key->key() == Qt::Key_Alt && m_isAltLast;
         const QWidget* const popup = QApplication::activePopupWidget();
-        const bool isHere =
-            isAnswered(static_cast<QWidget*>(receiver)->window()) && (!popup || popup == m_ribbon->m_pages);
+        const QWidget* const window = static_cast<QWidget*>(receiver)->window();
+        // A dialog that stays open has letters of its own behind Alt, but nothing behind F10.
+        const bool isBeside = isF10 && m_ribbon->isVisible() && window->parentWidget() == m_ribbon->window() &&
+                              !QApplication::activeModalWidget();
+        const bool isHere = (isAnswered(window) || isBeside) && (!popup || popup == m_ribbon->m_pages);
         if (!isHere || m_altAlone)
             return false;
         if (isF10) {

@@ -230,6 +230,20 @@ private slots:
         QCOMPARE(left.size(), 1);
     }
 
+    void worksByF10FromADialogThatStaysOpen()
+    {
+        QDialog dialog(m_window.get());
+        dialog.show();
+        dialog.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QTest::keyClick(&dialog, Qt::Key_F10);
+        QTRY_VERIFY(m_window->isActiveWindow());
+        QTest::keyClick(m_window.get(), Qt::Key_H);
+        QTest::keyClick(m_window.get(), Qt::Key_C);
+        QCOMPARE(chosen.size(), 1);
+    }
+
     void foldedRibbonOpensForOneCommand()
     {
         const int height = m_ribbon->height();
