@@ -46,6 +46,22 @@ private:
     std::function<QColor()> m_shown;
 };
 
+/// A number with its unit. Who clicks twice, wherever, means the number.
+class NumberField : public QSpinBox
+{
+public:
+    NumberField() { lineEdit()->installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() != QEvent::MouseButtonDblClick)
+            return false;
+        selectAll();
+        return true;
+    }
+};
+
 } // namespace
 
 SettingsPage::SettingsPage(const QString& title, const char* icon)
@@ -114,7 +130,7 @@ void SettingsPage::addNumber(const QString& label, const QString& unit, int leas
 void SettingsPage::addNumber(const QString& label, const QString& unit, int least, int most, int value,
                              std::function<void(int)> set)
 {
-    auto* const number = new QSpinBox;
+    auto* const number = new NumberField;
     number->setRange(least, most);
     number->setSuffix(unit);
     number->setValue(value);

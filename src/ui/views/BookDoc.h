@@ -78,6 +78,7 @@ private:
     void AddPassageCommands();
     void AddNoteCommands();
     std::int32_t FindNotedSection() const;
+    QString FindWhereToWrite() const;
     void FollowNotes();
     void FollowText();
     void ShowNotes(bool isShown);

@@ -33,13 +33,8 @@ void CLMBookDoc::AddNoteCommands()
         if (m_window->notes())
             m_window->notes()->GetEditor()->TakeReader();
     });
-    connect(m_view, &CLMView::typedInVain, this, [this] {
-        const QAction& note = *MainWindow::get()->commands().action(addNoteCommand);
-        const QString name =
-            note.shortcut().isEmpty() ? note.text() : note.shortcut().toString(QKeySequence::NativeText);
-        const QString why = tr("This text can only be read.");
-        m_window->TellOfPlace(note.isEnabled() ? why + u' ' + tr("To write a note on it: %1").arg(name) : why);
-    });
+    connect(m_view, &CLMView::typedInVain, this,
+            [this] { m_window->TellOfPlace(tr("This text can only be read.") + u' ' + FindWhereToWrite()); });
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
     connect(m_window, &BookWindow::notesLeft, this, [this] { ShowNotes(false); });
     // Each new window begins as the last one was. What he only looks up while he writes a note would have another pane
@@ -48,6 +43,20 @@ void CLMBookDoc::AddNoteCommands()
     const CLMHtmlEditorPane* const begun =
         writer && writer->m_window->AreNotesInSight() ? writer->m_window->notes() : nullptr;
     m_window->SetNotesVisible(CLMSettings::Instance()->m_showinlinenotes && !(begun && begun->IsBegun()));
+}
+
+/// Who looked something up in the midst of a note goes on there, else he begins one here.
+QString CLMBookDoc::FindWhereToWrite() const
+{
+    for (const CLMDocBase* const document : MainWindow::get()->documents().recent()) {
+        const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
+        const CLMHtmlEditorPane* const note = other && other != this ? other->m_window->notes() : nullptr;
+        if (note && other->m_window->AreNotesInSight() && note->IsBegun())
+            return tr("The note that you have begun is in \"%1\".").arg(other->GetTitle());
+    }
+    const QAction& note = *MainWindow::get()->commands().action(addNoteCommand);
+    const QString key = note.shortcut().toString(QKeySequence::NativeText);
+    return note.isEnabled() ? tr("To write a note on it: %1").arg(key.isEmpty() ? note.text() : key) : QString();
 }
 
 /// Who comes to a chapter, or to a heading, is at the verse below it, and looks for what he writes there. A bookmark

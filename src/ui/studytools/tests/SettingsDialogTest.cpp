@@ -161,6 +161,18 @@ private slots:
         QCOMPARE(refreshed, 1);
     }
 
+    void twoClicksMarkTheNumberBesideItsUnit()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        CLMSettingsDialog dialog(nullptr);
+        auto* const number = dialog.findChild<QSpinBox*>();
+        auto* const field = number->findChild<QLineEdit*>();
+        number->setValue(number->minimum());
+        QTest::mouseDClick(field, Qt::LeftButton, {}, {field->width() - 2, field->height() / 2});
+        QTest::keyClicks(field, QString::number(number->minimum() + 1));
+        QCOMPARE(number->value(), number->minimum() + 1);
+    }
+
     /// Whatever was chosen, the dialog shows it the next time, and nothing of what was cancelled.
     void choicesHoldAsTheyWereMade()
     {

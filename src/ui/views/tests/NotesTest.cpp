@@ -125,6 +125,18 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(stored(bible).contains("Loved first"), patience);
     }
 
+    void whoTypesInWhatHeHasLookedUpIsLedBackToHisNote()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        CLMBookDoc* const dictionary = m_program->open(easton);
+        QTRY_VERIFY(!pageText(*dictionary).isEmpty());
+        QTest::keyClick(FindDocView<CLMView>(dictionary)->focusProxy(), 'a');
+        const auto lines = dictionary->GetMainView()->findChildren<QLabel*>("problem");
+        const auto isTold = [&](const QLabel* line) { return line->text().contains(bible->GetTitle()); };
+        QTRY_VERIFY(std::ranges::any_of(lines, isTold));
+    }
+
     void aNoteStaysWhileTheTextIsScrolledToAnotherChapter()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
