@@ -768,8 +768,20 @@ function dropStartOfNext(text) {
         next.replaceWith(text.ownerDocument.createElement("div"));
 }
 
+/** Three clicks on the last line of a table's cell reach to the next one. */
+function endWithClickedCell(range) {
+    const { startContainer: start, endContainer } = range;
+    const cell = isLineClicked && (start.closest ? start : start.parentNode).closest("td, th");
+    if (!cell || !editedText.contains(cell) || cell.contains(endContainer))
+        return range;
+    const text = range.cloneRange();
+    text.setEnd(cell, cell.childNodes.length);
+    return text;
+}
+
 /** A copy of what lies in the range, with its looks. */
-function copyText(range) {
+function copyText(chosen) {
+    const range = endWithClickedCell(chosen);
     const holder = getContents(range);
     dropStartOfNext(holder);
     addLooks(holder, range.commonAncestorContainer);

@@ -16,7 +16,10 @@ using namespace lm;
 
 void CLMBookDoc::AddNoteCommands()
 {
-    const auto write = [this] { GetPage() == m_view ? WriteNoteAbout(m_view->GetClickedSection()) : WriteNote(); };
+    const auto write = [this] {
+        m_window->TellOfPlace({}); // he has done what it advised
+        GetPage() == m_view ? WriteNoteAbout(m_view->GetClickedSection()) : WriteNote();
+    };
     // Behind quick arrows and clicks it means the verse to which they lead.
     const auto writeNote = [this, write] { GetPage() == m_view ? m_view->AfterKeys(write) : write(); };
     AddCommand(addNoteCommand, {writeNote});

@@ -708,6 +708,11 @@ void HtmlEditingTest::copiesHaveTheLooksOfTheText()
                         "document.getSelection().setBaseAndExtent(a.firstChild, 0, b.firstChild, 1);"
                         "return getContents(getSelectionRange()).innerHTML; })()";
     QCOMPARE(evaluate(*m_view, row).toString(), "<table><tbody><tr><td>A</td><td>B</td></tr></tbody></table>");
+    const QString clicked =
+        "(() => { const [a, b] = document.querySelectorAll('td'); isLineClicked = true;" // three times
+        "document.getSelection().setBaseAndExtent(a.firstChild, 0, b, 0);"
+        "return copyText(getSelectionRange()).innerHTML; })()";
+    QCOMPARE(evaluate(*m_view, clicked).toString(), "A");
 }
 
 void HtmlEditingTest::commandsCopyAndCutWhatIsWritten()
