@@ -1383,6 +1383,8 @@ function insertHtml(html, isPasted = false) {
     let text = page.body;
     while (text.childElementCount === 1 && text.firstElementChild.nodeName === "DIV")
         text = text.firstElementChild;
+    if (isPasted && pasteCells(text))
+        return;
     openLastLine(text);
     if ([...text.children].some(isBlock) && isBlockSelected())
         clearBlock();
@@ -1452,6 +1454,38 @@ function addRow(table) {
     }
     doStep(() => last.after(row));
     return row;
+}
+
+/** Cells alone go into empty cells, or become rows before the one in which he is. Answers false where there is no room. */
+function pasteCells(text) {
+    const { anchorNode, focusNode } = document.getSelection();
+    const cell = (focusNode.closest ? focusNode : focusNode.parentNode).closest("td, th");
+    const pasted = text.childElementCount === 1 && text.querySelector(":scope > table");
+    if (!pasted || text.textContent.trim() !== pasted.textContent.trim() || !editedText.contains(cell)
+        || !cell.contains(anchorNode))
+        return false;
+    const rows = [...pasted.rows].map(row => [...row.cells]);
+    const table = cell.closest("table");
+    const places = rows.map((cells, i) => cells.map((_, j) => table.rows[cell.parentNode.rowIndex + i]?.cells[cell.cellIndex + j]));
+    const isFree = place => place && !place.textContent.trim() && !place.querySelector("img, table");
+    const areFree = places.flat().every(isFree);
+    const isRow = cells => cells.length > 1 && cells.length === cell.parentNode.cells.length; // one may be a frame
+    if (!areFree && !rows.every(isRow))
+        return false;
+    doStep(() => {
+        const filled = rows.flatMap((cells, i) => {
+            const row = areFree ? null : cell.parentNode.cloneNode(true);
+            row && cell.parentNode.before(row);
+            return cells.map((from, j) => {
+                const to = row?.cells[j] ?? places[i][j];
+                to.replaceChildren(...(from.hasChildNodes() ? from.childNodes : [document.createElement("br")]));
+                return to;
+            });
+        });
+        const end = [filled.at(-1), filled.at(-1).childNodes.length];
+        return [...end, ...end];
+    });
+    return true;
 }
 
 /** Whole rows that are marked are emptied first, then they go. The engine would leave one, and empty ones for ever. */

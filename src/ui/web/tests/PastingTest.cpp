@@ -42,6 +42,8 @@ private slots:
     void aListOfAWordProcessorBecomesAnother_data();
     void aListOfAWordProcessorBecomesAnother();
     void aPassageHasItsLinesForItself();
+    void cellsGoIntoCells_data();
+    void cellsGoIntoCells();
     void pastedLinesAreOfTheirOwnKind_data();
     void pastedLinesAreOfTheirOwnKind();
     void picturesOfAWordProcessorArePasted();
@@ -556,6 +558,42 @@ void PastingTest::aPassageHasItsLinesForItself()
         type("on");
         QCOMPARE(html(), result);
     }
+}
+
+void PastingTest::cellsGoIntoCells_data()
+{
+    QTest::addColumn<int>("cell");
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("text"); // of the rows
+    QTest::newRow("into empty ones") << 2 << "<table><tr><td>Hymn</td><td>Ann</td></tr></table>"
+                                     << "Psalm,Tom;Hymn,Ann";
+    QTest::newRow("as a row between others") << 1 << "<table><tr><td>Hymn</td><td>Ann</td></tr></table>"
+                                             << "Hymn,Ann;Psalm,Tom;,";
+    QTest::newRow("one") << 3 << "<table><tr><td>Ann</td></tr></table>" << "Psalm,Tom;,Ann";
+    QTest::newRow("words") << 2 << "Ann" << "Psalm,Tom;Ann,";
+}
+
+void PastingTest::cellsGoIntoCells()
+{
+    QFETCH(int, cell);
+    QFETCH(QString, pasted);
+    const QString before = "<table><tbody><tr><td>Psalm</td><td>Tom</td></tr>"
+                           "<tr><td><br></td><td><br></td></tr></tbody></table>";
+    m_editing->ShowText(before);
+    QVERIFY(settle());
+    evaluate(*m_view, QString("document.getSelection().collapse(document.querySelectorAll('td')[%1], 0)").arg(cell));
+    auto* const data = new QMimeData;
+    data->setHtml(pasted);
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    const auto rows = [this] {
+        return evaluate(*m_view, "[...document.querySelector('table').rows]"
+                                 ".map(row => [...row.cells].map(cell => cell.innerText.trim()).join()).join(';')");
+    };
+    QFETCH(QString, text);
+    QTRY_COMPARE(rows(), text);
+    m_editing->Execute("undo");
+    QTRY_COMPARE(rows(), "Psalm,Tom;,");
 }
 
 void PastingTest::pastedLinesAreOfTheirOwnKind_data()
