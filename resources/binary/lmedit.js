@@ -885,7 +885,7 @@ function isBlock(node) {
     return /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
 }
 
-/** Nobody sees a space at the end of a line, until he writes there: then the engine makes it last. */
+/** Nobody sees a space at either end of a line, until he writes there, or it is pasted: then the engine makes it last. */
 function dropSpaceAtLineEnds(page) {
     const texts = [];
     for (const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT); walker.nextNode();)
@@ -896,8 +896,12 @@ function dropSpaceAtLineEnds(page) {
             end = end.parentNode;
         const isLast = end.nextSibling ? isBlock(end.nextSibling) || end.nextSibling.nodeName === "BR"
             : isBlock(end.parentNode);
-        if (isLast && !text.parentNode.closest("pre, [style*='white-space']"))
-            text.data = text.data.replace(/[ \t\r\n]+$/, "");
+        let start = text;
+        while (!start.previousSibling && !isBlock(start.parentNode))
+            start = start.parentNode;
+        const isFirst = !start.previousSibling && start.parentNode !== page.body;
+        if (!text.parentNode.closest("pre, [style*='white-space']"))
+            text.data = text.data.replace(isFirst ? /^[ \t\r\n]+/ : "", "").replace(isLast ? /[ \t\r\n]+$/ : "", "");
         if (!text.data)
             text.remove();
     }
@@ -908,7 +912,12 @@ function keepLinesAndGaps(page) {
     const texts = [];
     for (const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT); walker.nextNode();)
         texts.push(walker.currentNode);
+    const isWord = node => node && !isBlock(node) && node.nodeName !== "BR";
     for (const text of texts) {
+        // A tab between words makes columns. Others only set in what nobody sees.
+        const [before, behind] = [text.previousSibling, text.nextSibling].map(node => isWord(node) ? "x" : "");
+        const whole = (before + text.data + behind).replace(/(?<=\S)\t+(?=\S)/g, tabs => "\u2003".repeat(2 * tabs.length));
+        text.data = whole.slice(before.length, whole.length - behind.length);
         const holder = text.parentNode.closest("pre, [style*='white-space']");
         if (holder?.nodeName === "PRE" || holder?.style.whiteSpace !== "pre-wrap"
             || (!text.data.trim() && (isBlock(text.previousSibling) || isBlock(text.nextSibling))))

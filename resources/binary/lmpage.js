@@ -1288,6 +1288,8 @@ function layOutForPaper(title) {
     }
     const rules = headings.map((heading, i) => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; `
         + `padding-bottom: 1px; ${heading.nextElementSibling === headings[i + 1] ? "--room: 160px; " : ""}}`);
+    for (const picture of text.querySelectorAll("img")) // each may stand on a sheet of its own
+        rules.push(`${getPath(picture.parentNode)} { orphans: 1; widows: 1; }`);
     const isWide = ({ style, width }) => /^[\d.]+(px)?$/.test(style.width || width) && parseFloat(style.width || width) > paperWidth;
     for (const table of [...text.querySelectorAll("table")].filter(isWide))
         rules.push(`${getPath(table)} { width: 100% !important; }`);
@@ -1447,7 +1449,8 @@ function isHiding(name, value) {
 function isLookOfWriting(name, value, element) {
     if (name === "height" || (name === "width" && !/^(left|right)$/.test(element.style.cssFloat))) // words have their own
         return parseFloat(value) !== 0 && (element.matches("img, table, tr, td, th, col, colgroup, hr")
-            || (name === "height" && parseFloat(element.style.borderTopWidth) > 0)); // a frame to draw in
+            || (name === "height" && (parseFloat(element.style.borderTopWidth) > 0 // a frame to draw in
+                || (parseFloat(element.style.borderBottomWidth) > 0 && !element.textContent.trim())))); // a line to write on
     if (name === "break-after")
         return element.matches("hr"); // see keepPageBreaks() in lmedit.js
     return looksOfWriting.test(name) && !isHiding(name, value) && !/url\(|^initial$/i.test(value);

@@ -124,6 +124,10 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table style='table-layout:fixed;width:468pt'><col><col><tr><td>Why?</td><td></td></tr></table>",
         "<table style=\"width: 468pt;\"><colgroup><col><col></colgroup><tbody><tr><td width=\"50%\">Why?</td>"
         "<td width=\"50%\"></td></tr></tbody></table><div><br></div>");
+    row("lines to write on", "<div style='border-bottom: 1px solid; height: 28px'></div>A",
+        "<div style=\"border-bottom-width: 1px; border-bottom-style: solid; height: 28px;\"></div><p id=\"first\">A</p>");
+    row("columns made by tabs", "<p>\n\tOne\tflight</p><p><b>Two</b>\trest\n</p>",
+        "<p>One\u2003\u2003flight</p><p><b>Two</b>\u2003\u2003rest</p>");
     row("a frame to draw in", "<div style='border: 1px solid; height: 200px'>Draw the ark here</div>",
         "<div style=\"border-width: 1px; border-style: solid; height: 200px;\">Draw the ark here</div>");
     row("fields of a worksheet",
