@@ -1888,12 +1888,14 @@ let toldLine = "";
 /** For the program, before the keys go elsewhere. */
 function getLineToComeBackTo() {
     const line = isReaderIn(editedText) ? getCaretLine().replace(/\s/g, " ") : "";
-    toldLine = line === "blank" ? "" : line;
+    toldLine = line === "blank" ? "\n" : line;
     return toldLine;
 }
 
 /** What readers say by themselves when the keys come to the text; it may be another one by then. */
 function getLineOfArrival() {
+    if (toldLine === "\n") // of an empty one they say nothing
+        return "";
     const text = editedText.innerText;
     return toldLine && text.replace(/\s/g, " ").includes(toldLine) ? toldLine : text.trim().split("\n")[0];
 }

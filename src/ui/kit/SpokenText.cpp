@@ -300,6 +300,10 @@ QString QAccessibleTextInterface::textAtOffset(int offset, QAccessible::TextBoun
         attributes(*start, &look, &lookEnd);
         if (look == lookEnd) {
             const QString line = at ? QString() : lineOfCaret();
+            if (line == u"\n") { // an empty one; without it, he would hear the first of the text
+                *start = *end = size;
+                return line;
+            }
             const qsizetype place = line.isEmpty() ? -1 : QString(all).replace(QChar::Nbsp, u' ').indexOf(line);
             if (place >= 0) {
                 *start = static_cast<int>(place);

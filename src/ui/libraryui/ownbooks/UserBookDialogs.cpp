@@ -1,6 +1,7 @@
 #include "libraryui/ownbooks/UserBookDialogs.h"
 
 #include "books/user/UserBookStructure.h"
+#include "kit/ScreenReader.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -74,6 +75,12 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
     };
     addNameButtons(tr("OK"), 456);
     connect(m_verse, &QComboBox::currentTextChanged, name, update);
+    connect(m_verse->lineEdit(), &QLineEdit::returnPressed, name, [=, this] {
+        if (FindChosen())
+            return;
+        lm::say(name->placeholderText()); // what he writes on would go nowhere, in silence
+        m_verse->lineEdit()->selectAll();
+    });
     update();
     m_verse->setFocus();
     m_verse->lineEdit()->selectAll();

@@ -259,8 +259,7 @@ private slots:
         QTest::keyClicks(verse, "24"); // the chapter doesn't have it
         QTest::keyClick(verse, Qt::Key_Return);
         QVERIFY(dialog.isVisible());
-        QTest::keyClick(verse, Qt::Key_Backspace);
-        QTest::keyClicks(verse, "-4"); // a passage
+        QTest::keyClicks(verse, "2-4"); // a passage, in its place
         QTest::keyClick(verse, Qt::Key_Return);
         QVERIFY(!dialog.isVisible());
         QCOMPARE(dialog.GetName(), "John 4:2");
