@@ -1465,6 +1465,42 @@ function addRow(table) {
     return row;
 }
 
+/** From a table's cell, Up and Down lead to the one above and below. The engine goes on to the next in the row. */
+function stepInColumn(event) {
+    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+    const selection = document.getSelection();
+    const { focusNode, focusOffset } = selection;
+    const cell = step && focusNode && (focusNode.closest ? focusNode : focusNode.parentNode).closest("td, th");
+    const isOther = event.shiftKey || event.ctrlKey || event.altKey || !selection.isCollapsed;
+    if (!cell || isOther || !editedText.contains(cell) || !editedText.isContentEditable)
+        return;
+    event.preventDefault();
+    const { left, height } = getCaretBox();
+    selection.modify("move", step > 0 ? "forward" : "backward", "line");
+    const isInCell = cell.contains(selection.focusNode);
+    if (isInCell && (selection.focusNode !== focusNode || selection.focusOffset !== focusOffset))
+        return; // to its next line
+    selection.collapse(focusNode, focusOffset);
+    const table = cell.closest("table");
+    const next = table.rows[cell.parentNode.rowIndex + step];
+    const beside = step > 0 ? table.nextSibling : table.previousSibling;
+    if (next) {
+        const there = next.cells[Math.min(cell.cellIndex, next.cells.length - 1)];
+        there.scrollIntoView({ block: "nearest" });
+        const box = there.getBoundingClientRect();
+        const x = Math.max(box.left + 1, Math.min(left, box.right - 1));
+        const place = document.caretRangeFromPoint(x, step > 0 ? box.top + height / 2 + 2 : box.bottom - height / 2 - 2);
+        const isThere = place && there.contains(place.startContainer);
+        isThere ? selection.collapse(place.startContainer, place.startOffset) : selection.collapse(there, 0);
+    } else if (beside) {
+        const words = document.createRange();
+        words.selectNodeContents(beside);
+        words.collapse(step > 0);
+        selection.collapse(words.startContainer, words.startOffset);
+    }
+    showCaret();
+}
+
 /** Cells alone go into empty cells, or become rows before the one in which he is. Answers false where there is no room. */
 function pasteCells(text) {
     const { anchorNode, focusNode } = document.getSelection();
@@ -1707,6 +1743,7 @@ editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("blur", linkLastReference);
 editedText.addEventListener("keydown", indent);
+editedText.addEventListener("keydown", stepInColumn);
 editedText.addEventListener("keydown", event => {
     if (staysAtLineStart(event))
         event.preventDefault();

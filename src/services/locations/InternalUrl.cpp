@@ -102,6 +102,8 @@ std::string UrlEncode(std::string_view text)
             encoded += {'%', digits[byte >> 4], digits[byte & 15]};
         }
     }
+    if (encoded == "..") // for a browser, one step up
+        encoded += '+';
     return encoded;
 }
 

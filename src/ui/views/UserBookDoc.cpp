@@ -451,7 +451,7 @@ void CLMUserBookDoc::ShowSectionChanges(std::int32_t section)
 }
 
 /// Somebody else writes in the same file. A text in which the reader writes stays in sight, and what he writes there
-/// next brings its item back.
+/// next brings its item back. So does one on which he writes a note.
 void CLMUserBookDoc::FollowOthers()
 {
     m_page->ForgetDeletedSections();
@@ -459,6 +459,9 @@ void CLMUserBookDoc::FollowOthers()
     if (m_edited) {
         GetWindow()->TellOfPlace(
             isThere ? QString() : tr("Somebody else has just deleted this item. Write on to keep it."), false);
+    } else if (!isThere && GetWindow()->IsNoteBegun()) {
+        GetWindow()->TellOfPlace(
+            tr("Somebody else has just deleted this item. Your note on it stays in the Annotation Library."), false);
     } else if (!isThere) {
         m_page->GoToSection(0);
         GetWindow()->TellOfPlace(tr("Somebody else has just deleted what stood here."));

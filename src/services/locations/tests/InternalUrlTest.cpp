@@ -73,6 +73,8 @@ private slots:
                 return place.GetBookId() == -16711933 && place.GetSection() == 1234567 &&
                        place.GetContent()->GetName() == "simple";
             }));
+        row("a title that would lead up", MakeBookUrl(BookId(7), 5, ".."), "lm://book/default/7/5/..+",
+            is<CLMBookLocation>([](const auto& place) { return place.GetSection() == 5; }));
         row("glossary", MakeGlossaryUrl(BookId(7), 12, "Ziegen/Böcke"),
             "lm://glossary/default/7/12/Ziegen%2FB%C3%B6cke", is<CLMGlossaryLocation>([](const auto& entry) {
                 return entry.GetBookId() == 7 && entry.GetEntry() == 12 && entry.GetWord() == "Ziegen/Böcke";

@@ -18,6 +18,7 @@
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditor.h"
 #include "views/QuickFind.h"
+#include "views/HtmlEditorPane.h"
 #include "views/UserBookDoc.h"
 #include "web/tests/Answer.h"
 #include "words/HtmlWords.h"
@@ -223,6 +224,22 @@ private slots:
         waitUntil(*m_window, "getTextElement().innerText.includes('two')");
         write(*m_window, "and ");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one and two</div>", patience);
+    }
+
+    void aNoteIsWrittenToItsEndWhenOthersDeleteItsItem()
+    {
+        m_program->documents().activate(m_window);
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_sixteen));
+        m_window->GetCommands().at(lm::addNoteCommand).run();
+        const auto notes = [this] { return FindDocView<CLMHtmlEditorPane>(m_window); };
+        QTRY_VERIFY_WITH_TIMEOUT(notes() && !notes()->GetPage()->IsLoading(), patience);
+        notes()->GetPage()->setFocus();
+        QTest::keyClicks(QApplication::focusWidget(), "The first");
+        QTRY_VERIFY_WITH_TIMEOUT(notes()->IsBegun(), patience);
+        QVERIFY(LMUserBook::CLMUserBookManager(m_folder->filePath("KD4.udf")).DeleteItem(m_sixteen));
+        QTRY_VERIFY_WITH_TIMEOUT(isTold(*m_window), patience);
+        QCOMPARE(m_window->GetLocation()->GetSection(), m_sixteen);
     }
 
     void whatOthersDeleteComesBackWithWhatIsWritten()

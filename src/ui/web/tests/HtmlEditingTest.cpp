@@ -68,6 +68,7 @@ private slots:
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
     void tabLeadsFromCellToCell();
+    void upAndDownStayInTheirColumn();
     void whoComesBackToAnEmptyCellWritesInIt();
     void tabSetsMarkedLinesIn();
     void boldWordsAreUndoneByThemselves();
@@ -1304,6 +1305,29 @@ void HtmlEditingTest::tabLeadsFromCellToCell()
         QTest::keyClick(page, Qt::Key_Tab);
         QTRY_COMPARE(html(), table.arg("<tr><td><br></td></tr>") + behind);
     }
+}
+
+void HtmlEditingTest::upAndDownStayInTheirColumn()
+{
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    m_editing->ShowText("<p>Above</p><table border=1><tbody><tr><td>one</td><td><br></td></tr><tr><td>two</td>"
+                        "<td><p>a</p><p>b</p></td></tr></tbody></table><p>below</p>");
+    QVERIFY(settle());
+    QWidget* const page = m_view->focusProxy();
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelectorAll('td')[1], 0)");
+    QTest::keyClicks(page, "5");
+    for (const char letter : {'6', '7', '8'}) { // in the next cell, in its second line, and below the table
+        QTest::keyClick(page, Qt::Key_Down);
+        QTest::keyClick(page, Qt::Key_End);
+        QTest::keyClicks(page, QChar(letter));
+    }
+    for (int i = 0; i < 2; ++i)
+        QTest::keyClick(page, Qt::Key_Up);
+    QTest::keyClick(page, Qt::Key_End);
+    QTest::keyClicks(page, "9");
+    const auto text = [this] { return evaluate(*m_view, "getTextElement().innerText.replace(/\\s+/g, ' ')"); };
+    QTRY_COMPARE(text(), "Above one 5 two a69 b7 below8");
 }
 
 void HtmlEditingTest::boldWordsAreUndoneByThemselves()
