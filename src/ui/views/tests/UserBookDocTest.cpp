@@ -15,10 +15,11 @@
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
+#include "userdata/NotesManager.h"
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditor.h"
-#include "views/QuickFind.h"
 #include "views/HtmlEditorPane.h"
+#include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
 #include "web/tests/Answer.h"
 #include "words/HtmlWords.h"
@@ -63,6 +64,7 @@ private slots:
     void cleanup()
     {
         DeskTest::cleanup();
+        LM::CLMGlobalObjects::Instance().m_notes.reset();
         m_folder.reset();
     }
 
@@ -228,6 +230,8 @@ private slots:
 
     void aNoteIsWrittenToItsEndWhenOthersDeleteItsItem()
     {
+        LM::CLMGlobalObjects& services = LM::CLMGlobalObjects::Instance();
+        services.m_notes = std::make_shared<lmnotes::CNotesManager>(*services.m_annotations);
         m_program->documents().activate(m_window);
         m_window->GoToSection(m_sixteen);
         waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_sixteen));
