@@ -20,6 +20,21 @@ QString readable(const QByteArray& page)
     return QString::fromUtf8(end < 0 ? page : page.first(end));
 }
 
+/// How many words of the first list are in the second one, in the same order.
+qsizetype countInOrder(const QStringList& first, const QStringList& second)
+{
+    std::vector<qsizetype> row(std::size_t(second.size()) + 1);
+    for (const QString& word : first) {
+        qsizetype before = 0; // in the last row and column
+        for (qsizetype i = 0; i < second.size(); ++i) {
+            const qsizetype above = row[i + 1];
+            row[i + 1] = !word.isEmpty() && word == second[i] ? before + 1 : std::max(above, row[i]);
+            before = above;
+        }
+    }
+    return row.back();
+}
+
 } // namespace
 
 PageWords::PageWords(const CLMMemBufPtr& page)
@@ -67,6 +82,27 @@ std::int32_t PageWords::find(const QString& around, std::int32_t old, WordRange 
             same += !words[i].isEmpty() && words[i] == here[std::size_t(i)];
         here.pop_front();
         if (same > count / 2)
+            best = std::max(best, std::tuple(same, -std::abs(word - old), word));
+    }
+    return std::get<2>(best) > 0 ? std::get<2>(best) : findAltered(words, count, old, within);
+}
+
+/// Words have come in or gone there, so that the others stand a little further away.
+std::int32_t PageWords::findAltered(const QStringList& around, qsizetype count, std::int32_t old,
+                                    WordRange within) const
+{
+    constexpr std::int32_t far = reach + 2;
+    QStringList here; // with those beside it
+    for (std::int32_t word = within.first - far; word <= std::min(within.last, all().last) + far; ++word)
+        here += FoldDiacritics(at(word));
+    std::tuple best{qsizetype(0), 0, -1};
+    for (qsizetype i = far; i < here.size() - far; ++i) {
+        const bool isSame = around.value(reach) == here[i];
+        const qsizetype same =
+            isSame + countInOrder(around.first(std::min<qsizetype>(reach, around.size())), here.sliced(i - far, far)) +
+            countInOrder(around.sliced(std::min<qsizetype>(reach + 1, around.size())), here.sliced(i + 1, far));
+        const auto word = std::int32_t(within.first + i - far);
+        if (isSame ? same > count / 2 : 3 * same >= 2 * count)
             best = std::max(best, std::tuple(same, -std::abs(word - old), word));
     }
     return std::get<2>(best);

@@ -38,6 +38,7 @@ public:
 
 private:
     explicit PageWords(const QString& page);
+    std::int32_t findAltered(const QStringList& around, qsizetype count, std::int32_t old, WordRange within) const;
     QString at(std::int32_t word) const { return m_words.value(word - 1); }
 
     QStringList m_words;

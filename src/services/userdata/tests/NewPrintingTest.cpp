@@ -4,6 +4,7 @@
 #include "books/Subjects.h"
 #include "books/tests/BookStandIn.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/PageWords.h"
 #include "userdata/SameSections.h"
 
 #include <QRandomGenerator>
@@ -252,6 +253,26 @@ private slots:
         QCOMPARE(lm::findSubject(present, preface, 4), std::optional(2)); // the nearest
         QCOMPARE(lm::findSubject(present, verse, 2), std::optional(4));
         QVERIFY(!lm::findSubject(Printing({{0}, {1}}), verse, 2));
+    }
+
+    void wordsAreFoundAmongCorrectedOnes_data()
+    {
+        QTest::addColumn<int>("word");
+        QTest::addColumn<QString>("there");
+        QTest::newRow("one word for three") << 12 << "eighty-six"; // Eighty
+        QTest::newRow("new words before it") << 15 << "years";
+        QTest::newRow("unaltered") << 4 << "bishop";
+        QTest::newRow("gone") << 24 << "";
+    }
+    void wordsAreFoundAmongCorrectedOnes()
+    {
+        const std::string start = "Polycarp, the aged bishop of Smyrna, was asked to curse Christ. ";
+        const lm::PageWords before(start + "Eighty and six years have I served him, and he has done me no wrong.");
+        const lm::PageWords now(start + "Eighty-six long years have I served him. How can I blaspheme my King?");
+        QFETCH(int, word);
+        QFETCH(QString, there);
+        const int found = now.find(QString::fromStdString(before.around(word)), word, now.all());
+        QCOMPARE(now.words().value(found - 1).toLower(), there);
     }
 
     void marksStayAtTheirWords_data()
@@ -1480,7 +1501,8 @@ private slots:
             {3, "But you are not in the flesh but in the Spirit."}};
         follow(store, old, "first");
         follow(store, Printing(revised), "second");
-        QVERIFY(store.GetBookmarks(joel, 1, 3).empty());
+        QCOMPARE(store.GetBookmarks(joel, 1, 3).size(), 1u);
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetEnd(), 13); // of this verse
         follow(store, old, "first again");
         QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 1u);
         QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetEnd(), 12);

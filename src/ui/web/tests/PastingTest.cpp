@@ -125,7 +125,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table style=\"width: 468pt;\"><colgroup><col><col></colgroup><tbody><tr><td width=\"50%\">Why?</td>"
         "<td width=\"50%\"></td></tr></tbody></table><div><br></div>");
     row("lines to write on", "<div style='border-bottom: 1px solid; height: 28px'></div>A",
-        "<div style=\"border-bottom-width: 1px; border-bottom-style: solid; height: 28px;\"></div><p id=\"first\">A</p>");
+        "<div style=\"border-bottom-width: 1px; border-bottom-style: solid; height: 28px;\"></div><p "
+        "id=\"first\">A</p>");
     row("columns made by tabs", "<p>\n\tOne\tflight</p><p><b>Two</b>\trest\n</p>",
         "<p>One\u2003\u2003flight</p><p><b>Two</b>\u2003\u2003rest</p>");
     row("a frame to draw in", "<div style='border: 1px solid; height: 200px'>Draw the ark here</div>",
@@ -573,8 +574,10 @@ void PastingTest::cellsGoIntoCells_data()
                                      << "Psalm,Tom;Hymn,Ann";
     QTest::newRow("as a row between others") << 1 << "<table><tr><td>Hymn</td><td>Ann</td></tr></table>"
                                              << "Hymn,Ann;Psalm,Tom;,";
-    QTest::newRow("one") << 3 << "<table><tr><td>Ann</td></tr></table>" << "Psalm,Tom;,Ann";
-    QTest::newRow("words") << 2 << "Ann" << "Psalm,Tom;Ann,";
+    QTest::newRow("one") << 3 << "<table><tr><td>Ann</td></tr></table>"
+                         << "Psalm,Tom;,Ann";
+    QTest::newRow("words") << 2 << "Ann"
+                           << "Psalm,Tom;Ann,";
 }
 
 void PastingTest::cellsGoIntoCells()
