@@ -54,7 +54,8 @@ document.addEventListener("keydown", event => {
         external.EditorStarted();
         return;
     }
-    for (const [order, ...values] of external.AnswerEditor(takeChange()))
+    const knock = event.ctrlKey + 2 * event.altKey + 4 * event.metaKey;
+    for (const [order, ...values] of external.AnswerEditor(takeChange(), knock))
         window[order](...values);
 }, true);
 

@@ -102,4 +102,5 @@ private:
     QPointer<CLMDocBase> m_origin;           ///< has the link that led here
     std::size_t m_originStep = 0;
     std::size_t m_stepFromNote = 0; ///< to which a link in the notes led
+    std::optional<std::int32_t> m_closedNote; ///< begun, and back when he opens it again, wherever he has scrolled
 };

@@ -18,7 +18,9 @@ void CLMBookDoc::AddNoteCommands()
 {
     const auto write = [this] {
         m_window->TellOfPlace({}); // he has done what it advised
-        GetPage() == m_view ? WriteNoteAbout(m_view->GetClickedSection()) : WriteNote();
+        const std::int32_t clicked = m_view->GetClickedSection();
+        const bool isAsBefore = m_closedNote && clicked == m_view->GetSection();
+        GetPage() == m_view ? WriteNoteAbout(isAsBefore ? *m_closedNote : clicked) : WriteNote();
     };
     // Behind quick arrows and clicks it means the verse to which they lead.
     const auto writeNote = [this, write] { GetPage() == m_view ? m_view->AfterKeys(write) : write(); };
@@ -97,6 +99,8 @@ void CLMBookDoc::FollowNotes()
     });
     // Who only looks round in the text, or in other windows, goes on with the note that he has begun.
     connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow] {
+        if (!m_view->IsScrolling())
+            m_closedNote.reset();
         if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || notes->IsBegun()))
             follow();
     });
@@ -134,6 +138,10 @@ void CLMBookDoc::FollowNotes()
 
 void CLMBookDoc::ShowNotes(bool isShown)
 {
+    const CLMHtmlEditorPane* const notes = m_window->notes();
+    m_closedNote.reset();
+    if (!isShown && notes && notes->IsBegun())
+        m_closedNote = notes->GetLocation()->GetSection();
     CLMSettings::Instance()->m_showinlinenotes = isShown;
     m_window->SetNotesVisible(isShown);
     if (!isShown)

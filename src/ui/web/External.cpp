@@ -534,10 +534,10 @@ bool CLMExternal::TellEditorText(const QJsonArray& change)
     return true;
 }
 
-QJsonArray CLMExternal::AnswerEditor(const QJsonArray& change)
+QJsonArray CLMExternal::AnswerEditor(const QJsonArray& change, int knock)
 {
     TellEditorText(change);
-    return m_view.m_nextForEditor ? m_view.m_nextForEditor() : QJsonArray();
+    return m_view.m_nextForEditor ? m_view.m_nextForEditor(knock) : QJsonArray();
 }
 
 QJsonValue CLMExternal::LinkReferenceAtCaret(const QString& textBeforeCaret)

@@ -126,7 +126,7 @@ public:
     // have none.
     std::function<int(const QString& source)> m_addEditorPicture; ///< answers the picture's number
     std::function<void(const QJsonArray& change)> m_changeEditor; ///< with numbers for the pictures
-    std::function<QJsonArray()> m_nextForEditor;                  ///< what the page is to do next
+    std::function<QJsonArray(int knock)> m_nextForEditor;         ///< what the page is to do next
 };
 
 /// The object that page scripts know as `external`. An index counts within the list that the page got last, and one
@@ -219,7 +219,7 @@ public:
     Q_INVOKABLE QString ReadCopiedPicture() const;
     Q_INVOKABLE bool TellEditorText(const QJsonArray& change);
     /// The same; the answer is what the page is to do next, see HtmlEditing.
-    Q_INVOKABLE QJsonArray AnswerEditor(const QJsonArray& change);
+    Q_INVOKABLE QJsonArray AnswerEditor(const QJsonArray& change, int knock);
     /// "start", "end" and "url" of the reference that has just been typed; null when there is none.
     Q_INVOKABLE QJsonValue LinkReferenceAtCaret(const QString& textBeforeCaret);
 

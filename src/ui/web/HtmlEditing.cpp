@@ -176,7 +176,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
         return m_shown->AddPicture(source);
     };
     view.m_changeEditor = [this](const QJsonArray& made) { change(made); };
-    view.m_nextForEditor = [this] { return takeOrders(); };
+    view.m_nextForEditor = [this](int knock) { return takeOrders(knock); };
 
     m_askTimer.setSingleShot(true);
     connect(&m_askTimer, &QTimer::timeout, this, [this] {
@@ -606,8 +606,15 @@ void HtmlEditing::put(Step step)
 
 void HtmlEditing::send(Order order)
 {
+    constexpr int knocks = 8;
+    m_knock = (m_knock + 1) % knocks;
+    order.knock = m_knock;
     m_sent.push_back(std::move(order));
-    QKeyEvent key(QEvent::KeyPress, knockKey, Qt::NoModifier);
+    Qt::KeyboardModifiers number; // of this knock
+    number.setFlag(Qt::ControlModifier, m_knock & 1)
+        .setFlag(Qt::AltModifier, m_knock & 2)
+        .setFlag(Qt::MetaModifier, m_knock & 4);
+    QKeyEvent key(QEvent::KeyPress, knockKey, number);
     pass(key);
 }
 
@@ -663,15 +670,25 @@ void HtmlEditing::change(const QJsonArray& change)
     m_shown->Change(m_version, before, m_html);
 }
 
-/// Called when the page has told what is new.
-QJsonArray HtmlEditing::takeOrders()
+/// Called when the page has told what is new. Should it have missed a knock, it gets what that was for by the next one.
+QJsonArray HtmlEditing::takeOrders(int knock)
 {
     m_isTouched = false;
     s_sinceAnswer.start();
-    if (m_page != ready || m_sent.empty()) // it goes, and the next one takes the order
+    const auto last = std::ranges::find(m_sent, knock, &Order::knock);
+    if (m_page != ready || last == m_sent.end()) // it goes, and the next one takes the order
         return {};
-    const Order order = std::move(m_sent.front());
-    m_sent.pop_front();
+    QJsonArray calls;
+    for (auto count = last - m_sent.begin() + 1; count > 0; --count) {
+        const Order order = std::move(m_sent.front());
+        m_sent.pop_front();
+        follow(order, calls);
+    }
+    return calls;
+}
+
+void HtmlEditing::follow(const Order& order, QJsonArray& calls)
+{
     m_told = std::max(m_told, order.typed);
     if (order.answered)
         later(order.answered);
@@ -679,19 +696,17 @@ QJsonArray HtmlEditing::takeOrders()
         m_isEditable = order.call.at(1).toBool();
     if (!order.call.isEmpty())
         m_isCommanded = order.call.at(0) == "runEditorCommand";
-    QJsonArray orders;
     if (order.text && order.text != m_shown) {
         if (!m_shown->GetShortHtml().isNull())
-            orders += QJsonArray{"leaveText"};
+            calls += QJsonArray{"leaveText"};
         if (!m_shown->Store())
             WrittenText::Await(m_shown);
         showNow(order.text);
     }
     if (m_version != m_shown->GetVersion())
-        orders += takeText("showEditorText");
+        calls += takeText("showEditorText");
     if (!order.call.isEmpty())
-        orders += order.call;
-    return orders;
+        calls += order.call;
 }
 
 void HtmlEditing::showNow(WrittenTextPtr text)

@@ -99,6 +99,7 @@ private:
         WrittenTextPtr text{}; ///< to be shown
         std::function<void()> answered{};
         quint64 typed = 0; ///< what the reader had done before
+        int knock = 0;     ///< by which the page takes it
     };
     struct Step {
         std::function<void()> pass{}; ///< what the reader does; without it: the order
@@ -109,7 +110,8 @@ private:
     void put(Step step);
     void send(Order order);
     void change(const QJsonArray& change);
-    QJsonArray takeOrders();
+    QJsonArray takeOrders(int knock);
+    void follow(const Order& order, QJsonArray& calls);
     void showNow(WrittenTextPtr text);
     /// For a function of the page, behind its name or first argument.
     QJsonArray takeText(const QJsonValue& first);
@@ -147,6 +149,7 @@ private:
 
     std::deque<Step> m_stream; ///< what isn't on its way into the page yet
     std::deque<Order> m_sent;  ///< what is, each with its key
+    int m_knock = 0;           ///< the last one
     quint64 m_typed = 0;       ///< counts what the reader does
     quint64 m_told = 0;        ///< so much of it is in the texts
     QTimer m_askTimer;

@@ -125,6 +125,21 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(stored(bible).contains("Loved first"), patience);
     }
 
+    void aNoteClosedByMistakeComesBackWhereverHeHasScrolled()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::int32_t section = bible->GetLocation()->GetSection();
+        write(*bible, "Loved");
+        askPage(*bible, "external.GoNextPage()"); // by the wheel
+        QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
+        const lm::Command& note = bible->GetCommands().at(lm::noteBarCommand);
+        note.run();
+        QTRY_VERIFY(!note.isChecked());
+        note.run();
+        QTRY_VERIFY(note.isChecked());
+        QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), section);
+    }
+
     void whoTypesInWhatHeHasLookedUpIsLedBackToHisNote()
     {
         CLMBookDoc* const bible = openAt("John 3:16");

@@ -67,6 +67,7 @@ private slots:
     void aClickBeforeThePageIsThereLeadsToItsPlace();
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
+    void aPageThatMissedAnOrderGetsItWithTheNext();
     void tabLeadsFromCellToCell();
     void upAndDownStayInTheirColumn();
     void whoComesBackToAnEmptyCellWritesInIt();
@@ -1275,6 +1276,16 @@ void HtmlEditingTest::tabSetsMarkedLinesIn()
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
     QTRY_VERIFY2((settle(), html().contains("<blockquote")), qPrintable(html()));
     QVERIFY2(html().contains(">two</") && html().contains("one"), qPrintable(html()));
+}
+
+void HtmlEditingTest::aPageThatMissedAnOrderGetsItWithTheNext()
+{
+    evaluate(*m_view, "window.addEventListener('keydown', event => event.stopImmediatePropagation(),"
+                      " {capture: true, once: true})");
+    int answers = 0;
+    for (int i = 0; i < 2; ++i)
+        m_editing->Ask([&answers] { ++answers; });
+    QTRY_COMPARE(answers, 2);
 }
 
 void HtmlEditingTest::tabLeadsFromCellToCell()
