@@ -1534,16 +1534,26 @@ function pasteCells(text) {
     return true;
 }
 
+/** Of a row with one cell, which looks like a paragraph. */
+function getEmptyRow() {
+    const { isCollapsed, focusNode } = document.getSelection();
+    const cell = isCollapsed && (focusNode.closest ? focusNode : focusNode.parentNode).closest("td, th");
+    const isEmpty = cell && editedText.contains(cell) && !cell.textContent.trim() && !cell.querySelector("img, hr, table");
+    return isEmpty && cell.parentNode.cells.length === 1 && cell.parentNode;
+}
+
 /** Whole rows that are marked are emptied first, then they go. The engine would leave one, and empty ones for ever. */
 function deleteRows() {
     const range = getSelectionRange();
-    if (!/^T(R|ABLE|BODY|HEAD)$/.test(range?.commonAncestorContainer.nodeName))
+    const empty = getEmptyRow();
+    if (!empty && !/^T(R|ABLE|BODY|HEAD)$/.test(range?.commonAncestorContainer.nodeName))
         return false;
-    const table = range.commonAncestorContainer.closest("table");
-    const rows = [...table.rows].filter(row => range.intersectsNode(row));
+    const table = (empty || range.commonAncestorContainer).closest("table");
+    const rows = empty ? [empty] : [...table.rows].filter(row => range.intersectsNode(row));
     const cells = rows.flatMap(row => [...row.cells]);
     const text = cells.map(cell => cell.textContent).join("");
-    const isWhole = cells.every(cell => range.intersectsNode(cell)) && range.toString().trim() === text.trim();
+    const isWhole = empty
+        || (cells.every(cell => range.intersectsNode(cell)) && range.toString().trim() === text.trim());
     if (!isWhole || rows.length === table.rows.length)
         return false;
     doStep(() => {

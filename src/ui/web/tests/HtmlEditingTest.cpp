@@ -70,6 +70,7 @@ private slots:
     void aPageThatMissedAnOrderGetsItWithTheNext();
     void tabLeadsFromCellToCell();
     void upAndDownStayInTheirColumn();
+    void anEmptyRowThatLooksLikeAParagraphGoes();
     void whoComesBackToAnEmptyCellWritesInIt();
     void tabSetsMarkedLinesIn();
     void boldWordsAreUndoneByThemselves();
@@ -1339,6 +1340,20 @@ void HtmlEditingTest::upAndDownStayInTheirColumn()
     QTest::keyClicks(page, "9");
     const auto text = [this] { return evaluate(*m_view, "getTextElement().innerText.replace(/\\s+/g, ' ')"); };
     QTRY_COMPARE(text(), "Above one 5 two a69 b7 below8");
+}
+
+/// As found verses are copied.
+void HtmlEditingTest::anEmptyRowThatLooksLikeAParagraphGoes()
+{
+    const QString verses = "<table><tbody><tr><td>one</td></tr>%1<tr><td>three</td></tr></tbody></table>";
+    for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Backspace}) {
+        m_editing->ShowText(verses.arg("<tr><td><h4>two</h4><p>words</p></td></tr>"));
+        QVERIFY(settle());
+        evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelectorAll('td')[1])");
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(m_view->focusProxy(), key);
+        QTRY_COMPARE(html(), verses.arg(""));
+    }
 }
 
 void HtmlEditingTest::boldWordsAreUndoneByThemselves()
