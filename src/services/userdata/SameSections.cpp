@@ -438,24 +438,39 @@ private:
         matchUnalteredParts();
     }
 
-    /// Below its heading, a text that stands there once only is the same, whatever it is called.
+    /// Below its heading, a text that stands there once only is the same, whatever it is called. Headings such as
+    /// "Evening Prayer" are told apart by those above them.
     void matchUnalteredParts()
     {
-        using Mark = std::pair<std::uint32_t, Outline::Likeness>; // of the heading's title
-        const auto marksOf = [](const Tree& tree) {
+        using Mark = std::pair<std::uint32_t, Outline::Likeness>; // of the heading's title, or of all above the text
+        const auto marksOf = [](const Tree& tree, bool isByAll) {
+            std::vector<std::uint32_t> titles(tree.sections.size() + 1);
+            std::vector<bool> areNumbered(titles.size()); // "Lesson 4" may be another one
+            std::unordered_map<std::uint32_t, int> owners;
+            for (int i = 0; i < tree.root(); ++i) {
+                const int heading = tree.above[i];
+                titles[i] = tree.sections[i].subject + (isByAll ? titles[heading] * 16777619u : 0);
+                areNumbered[i] = tree.sections[i].isNumbered || areNumbered[heading];
+                ++owners[titles[i]];
+            }
             std::map<Mark, Places> found;
-            for (int i = 0; i < tree.root(); ++i)
-                if (const int heading = tree.above[i]; heading != tree.root() && tree.isNamed[heading] &&
-                                                       !tree.sections[i].isVerse && !tree.sections[i].isHeading &&
-                                                       tree.sections[i].words != noWords)
-                    found[{tree.sections[heading].subject, tree.sections[i].words}].push_back(i);
+            for (int i = 0; i < tree.root(); ++i) {
+                const int heading = tree.above[i];
+                const Section& section = tree.sections[i];
+                if (heading != tree.root() &&
+                    (isByAll ? owners[titles[heading]] == 1 && !areNumbered[heading] : tree.isNamed[heading]) &&
+                    !section.isVerse && !section.isHeading && section.words != noWords)
+                    found[{titles[heading], section.words}].push_back(i);
+            }
             return found;
         };
-        const std::map<Mark, Places> ours = marksOf(m_first), theirs = marksOf(m_second);
-        for (const auto& [mark, places] : ours)
-            if (const auto there = theirs.find(mark);
-                there != theirs.end() && places.size() == 1 && there->second.size() == 1)
-                matchFree({{places[0], there->second[0]}});
+        for (const bool isByAll : {false, true}) {
+            const std::map<Mark, Places> ours = marksOf(m_first, isByAll), theirs = marksOf(m_second, isByAll);
+            for (const auto& [mark, places] : ours)
+                if (const auto there = theirs.find(mark);
+                    there != theirs.end() && places.size() == 1 && there->second.size() == 1)
+                    matchFree({{places[0], there->second[0]}});
+        }
     }
 
     /// Of texts nearly alike below one heading, such as a story in three Gospels, the title tells which is which.

@@ -1140,6 +1140,29 @@ private slots:
         QCOMPARE(found.same.at(3), 2);
     }
 
+    /// "Morning Prayer" is told apart by its day. Prayers share their sentences with each other.
+    void unalteredTextsKeepTheirNotesBelowRepeatedHeadings()
+    {
+        const std::vector<std::string> prayers{
+            std::string(sentences[0]) + ' ' + sentences[1], std::string(sentences[0]) + ' ' + sentences[2],
+            std::string(sentences[3]) + ' ' + sentences[1], std::string(sentences[3]) + ' ' + sentences[2]};
+        const auto print = [&prayers](bool isNew) {
+            Text book{{0}};
+            for (std::size_t i = 0; i < prayers.size(); ++i) {
+                if (i % 2 == 0)
+                    book.push_back({0, "", i ? "Monday" : "Sunday", 1});
+                book.push_back({0, "", i % 2 ? "Evening Prayer" : "Morning Prayer", 2});
+                const Section psalm{0, sentences[4 + i % 2], "Psalm", 3};
+                const Section prayer{0, prayers[i].c_str(), isNew ? "Intercession" : "Prayer", 3};
+                book.insert(book.end(), {isNew ? prayer : psalm, isNew ? psalm : prayer});
+            }
+            return lm::readOutline(Printing(book, ebcOtherBooks));
+        };
+        const lm::SameSections found = lm::findSections(print(false), print(true));
+        for (const int prayer : {4, 7, 11, 14})
+            QCOMPARE(found.same.contains(prayer) ? found.same.at(prayer) : -1, prayer - 1);
+    }
+
     /// Each letter is one text now, with something new below it.
     void notesOnPartsGoAlongWhereTheseAreOneText()
     {
