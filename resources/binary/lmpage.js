@@ -1270,6 +1270,20 @@ function isHeading(paragraph) {
 const stylesOnPaper = new CSSStyleSheet();
 document.adoptedStyleSheets.push(stylesOnPaper);
 
+/** For what stands between a heading and a picture just below it, and for the picture; 0 where there is none. */
+function getRoomForPicture(heading, pictures) {
+    const fewWords = 200, mostRoom = 850; // a sheet has a little more
+    const next = pictures.find(picture => heading.compareDocumentPosition(picture) & Node.DOCUMENT_POSITION_FOLLOWING);
+    const between = document.createRange();
+    between.setStartAfter(heading);
+    next && between.setEndBefore(next);
+    if (!next || between.toString().trim().length > fewWords)
+        return 0;
+    const { top, width, height } = next.getBoundingClientRect();
+    const gap = Math.max(0, top - heading.getBoundingClientRect().bottom);
+    return Math.min(mostRoom, Math.ceil(gap + height * Math.min(1, paperWidth / Math.max(width, 1))));
+}
+
 /** See lmprint.css. */
 function layOutForPaper(title) {
     setPaperTitle(title);
@@ -1288,7 +1302,11 @@ function layOutForPaper(title) {
     }
     const rules = headings.map((heading, i) => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; `
         + `padding-bottom: 1px; ${heading.nextElementSibling === headings[i + 1] ? "--room: 160px; " : ""}}`);
-    for (const picture of text.querySelectorAll("img")) // each may stand on a sheet of its own
+    const pictures = [...text.querySelectorAll("img")];
+    for (const heading of pictures.length > 0 ? [...text.querySelectorAll("h1, h2, h3, h4"), ...headings] : [])
+        if (getRoomForPicture(heading, pictures) > 0)
+            rules.push(`${getPath(heading)} { --room: calc(${getRoomForPicture(heading, pictures)}px / var(--letters, 1)); }`);
+    for (const picture of pictures) // each may stand on a sheet of its own
         rules.push(`${getPath(picture.parentNode)} { orphans: 1; widows: 1; }`);
     const isWide = ({ style, width }) => /^[\d.]+(px)?$/.test(style.width || width) && parseFloat(style.width || width) > paperWidth;
     for (const table of [...text.querySelectorAll("table")].filter(isWide))

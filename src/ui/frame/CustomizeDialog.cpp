@@ -40,7 +40,9 @@ protected:
     bool event(QEvent* event) override
     {
         if (event->type() == QEvent::ShortcutOverride) {
-            event->accept();
+            // No command can have Alt and a letter: the dialog's own fields do.
+            const auto& key = *static_cast<const QKeyEvent*>(event);
+            event->setAccepted(key.modifiers() != Qt::AltModifier || key.key() >= Qt::Key_Escape);
             return true;
         }
         return QLineEdit::event(event);

@@ -397,7 +397,11 @@ void PageOutputTest::noHeadingEndsASheet()
     for (int i = 0; i < 60; ++i)
         written +=
             "<div><b>Day</b></div><div>And God said,<br>Let there be light:</div><div>and there was light.</div>";
-    for (const std::string& each : {page, written, "<div contenteditable id=BookView>" + written + "</div>"}) {
+    std::string photos;
+    for (int i = 0; i < 6; ++i)
+        photos += "<h3>Day</h3><p><img width=500 height=500 src='data:image/gif;base64,"
+                  "R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='><br>And God said</p>";
+    for (const std::string& each : {page, written, "<div contenteditable id=BookView>" + written + "</div>", photos}) {
         CLMHtmlView view;
         QVERIFY(showPage(view, lm::makePage(each)->bytes()));
         evaluate(view, "layOutForPaper('')");
