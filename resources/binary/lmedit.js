@@ -1484,7 +1484,10 @@ function stepInColumn(event) {
     selection.collapse(focusNode, focusOffset);
     const table = cell.closest("table");
     const next = table.rows[cell.parentNode.rowIndex + step];
-    const beside = step > 0 ? table.nextSibling : table.previousSibling;
+    const getNext = node => step > 0 ? node.nextSibling : node.previousSibling;
+    let beside = getNext(table);
+    while (beside?.nodeType === Node.TEXT_NODE && !beside.data.trim())
+        beside = getNext(beside);
     if (next) {
         const there = next.cells[Math.min(cell.cellIndex, next.cells.length - 1)];
         there.scrollIntoView({ block: "nearest" });

@@ -196,14 +196,17 @@ QRect lm::placeBesideTexts(const MainWindow& window, const QRect& line)
     return corner;
 }
 
-void lm::gatherFloatingDocks(const QWidget& window)
+void lm::gatherFloatingDocks(const MainWindow& window)
 {
     constexpr QPoint step(-32, 32);
     std::vector<QPoint> taken;
     for (QDockWidget* const dock : floatingDocks(window)) {
         QRect place = dock->geometry();
-        if (!QGuiApplication::screenAt({place.center().x(), place.top()}))
+        if (!QGuiApplication::screenAt({place.center().x(), place.top()})) {
             place = onScreen(place);
+            if (place.intersects(window.frameGeometry())) // below the ribbon, whose letters he needs without a mouse
+                place.setTop(std::max(place.top(), window.tabs().mapToGlobal(QPoint()).y()));
+        }
         const auto isTaken = [&](QPoint corner) { return (corner - place.topLeft()).manhattanLength() < step.y(); };
         for (int tries = 0; tries < 20 && std::ranges::any_of(taken, isTaken); ++tries) {
             const QRect next = place.translated(step);

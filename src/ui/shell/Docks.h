@@ -78,6 +78,6 @@ void fitDocks(QMainWindow& window);
 /// it covers the upper right of the text, or the lower one if the reader writes there, in `line`.
 QRect placeBesideTexts(const MainWindow& window, const QRect& line = {});
 /// Those of a screen that has gone: they would lie out of reach, or right on top of each other.
-void gatherFloatingDocks(const QWidget& window);
+void gatherFloatingDocks(const MainWindow& window);
 
 } // namespace lm
