@@ -60,7 +60,8 @@ void CLMSearchResultView::resizeEvent(QResizeEvent* event)
 
 void CLMSearchResultView::tellChoice(const QModelIndex& index)
 {
-    if (const std::optional<ResultHit> hit = m_results.hitAt(index))
+    const bool isBook = index.isValid() && m_results.problemAt(index).isEmpty() && m_results.rowCount(index) > 0;
+    if (const std::optional<ResultHit> hit = m_results.hitAt(isBook ? m_results.index(0, 0, index) : index))
         emit hitChosen(*hit);
     else if (index.isValid() && !m_results.problemAt(index).isEmpty())
         emit problemChosen(m_results.titleAt(index), m_results.problemAt(index));

@@ -205,6 +205,12 @@ private slots:
         const QString first = current(GetActiveDocument());
         m_program->commands().run(previousChapterCommand);
         QCOMPARE(current(GetActiveDocument()), first);
+
+        auto* const list = FindDocView<CLMSearchResultView>(GetActiveDocument());
+        list->setCurrentIndex(list->model()->index(1, 0));
+        QTRY_VERIFY(pageShows(GetActiveDocument(), "Nothing found"));
+        list->setCurrentIndex(list->model()->index(0, 0)); // with what the book has first
+        QTRY_VERIFY(!marked(GetActiveDocument()).isEmpty());
     }
 
     void aBookThatIsGoneCostsOnlyItsOwnHits()
