@@ -83,8 +83,7 @@ Tree::Tree(QWidget* parent)
     setUniformRowHeights(true);
     setIndentation(look::gap + look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
-    setDragDropOverwriteMode(true);   // items are dropped onto others, never between them
-    setAutoScrollMargin(look::tight); // in a low list, more would be half of an item that is in sight
+    setDragDropOverwriteMode(true); // items are dropped onto others, never between them
     setFont(treeFont());
     if (const QColor back = treeBackground(); back != colors().base)
         setStyleSheet(QStringLiteral("QTreeView { background: %1; color: %2; }")
@@ -282,6 +281,15 @@ void Tree::dragMoveEvent(QDragMoveEvent* event)
         setVerticalScrollMode(ScrollPerPixel);
     QTreeWidget::dragMoveEvent(event); // scrolls, and marks the target
     event->setAccepted(event->source() == this && canDropOn(itemAt(event->position().toPoint()), currentItem()));
+}
+
+void Tree::resizeEvent(QResizeEvent* event)
+{
+    QTreeWidget::resizeEvent(event);
+    // What is dragged over the first or last item scrolls. In a low list that may be the one that is meant.
+    constexpr int many = 8;
+    const int row = fontMetrics().height();
+    setAutoScrollMargin(viewport()->height() > many * row ? row : look::tight);
 }
 
 void Tree::dropEvent(QDropEvent* event)

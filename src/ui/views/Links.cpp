@@ -133,7 +133,15 @@ void openMedia(const CLMMediaLocation& media, const std::string& url)
     } else if (type == emtMap) {
         MainWindow::get()->ShowMediaUrl(url);
     } else if (const QString file = media.FindFile(); file.isEmpty()) {
-        ShowAppTaskDialog(MainWindow::get(), QStringLiteral("MediaNotExists"));
+        const QString path = QString::fromStdString(media.GetPath());
+        if (QFileInfo(path).isAbsolute()) // one of the reader's own
+            ShowAppTaskDialogWithContent(
+                MainWindow::get(), QStringLiteral("MediaNotExists"),
+                MainWindow::tr("%1 isn't there any more. If it has another name or place now, choose it anew: mark the "
+                               "link's words and take \"Create Link to Media file\".")
+                    .arg(path));
+        else
+            ShowAppTaskDialog(MainWindow::get(), QStringLiteral("MediaNotExists"));
     } else if (type == emtWorkbook) {
         MainWindow::get()->ShowWorkbook(file, std::atoi(media.GetCaption().c_str()));
     } else {
