@@ -167,6 +167,8 @@ private:
         const std::int32_t first = words.find(around.value(0), near, within);
         const std::int32_t last =
             words.find(around.value(1), first + length, {first, first + 2 * length + PageWords::reach});
+        if (first > 0 && last < 0 && first + length > words.all().last) // the rest begins another chapter now
+            return {first, words.all().last};
         return first > 0 && last > 0 ? WordRange{first, last} : WordRange{-1, -1};
     }
 

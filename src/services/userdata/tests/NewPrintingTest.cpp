@@ -1509,6 +1509,22 @@ private slots:
             QCOMPARE(store.GetBookmarks(joel, section, section).size(), 1u);
     }
 
+    void highlightsEndWithTheirChapter()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {5, 20}, 0xFF); // the LORD that came … Hear this, ye old men
+        QVERIFY(store.UpdateBookmark(highlight));
+        follow(store, Printing(first), "first");
+        follow(store, Printing({{0}, first[1]}), "second"); // the other verse begins the next one
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 1u);
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetStart(), 5);
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetEnd(), 13);
+        follow(store, Printing(first), "first again");
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetEnd(), 20);
+    }
+
     void highlightsDontGrowOverTheNextVerses()
     {
         const QTemporaryDir folder;
