@@ -152,6 +152,8 @@ private:
             }
         if (found.first < 0 && section >= 0 && (made || !verse.empty()) && mark.kind == Mark::Kind::Bookmark)
             found = {there.first, there.first}; // at its verse in whatever words
+        else if (found.first < 0 && section >= 0 && made && 2 * length >= there.last - there.first)
+            found = there; // most of a verse, which has other words now
         if (found.first < 0)
             return -1;
         mark.words = found;

@@ -1509,6 +1509,21 @@ private slots:
             QCOMPARE(store.GetBookmarks(joel, section, section).size(), 1u);
     }
 
+    void aHighlightedVerseStaysSoInOtherWords()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark most({joel, 1}, {1, 12}, 0xFF), few({joel, 1}, {29, 31}, 0xFF); // of the first and third verse
+        QVERIFY(store.UpdateBookmark(most) && store.UpdateBookmark(few));
+        follow(store, Printing(first), "first");
+        const char* const other = "God spoke to Joel, Pethuel's son, and this is what he told him.";
+        follow(store, Printing({{0}, {1, other}, first[2], {3, "Let others hear of these things, and theirs."}}), "second");
+        const std::vector<CLMBookMark> marks = store.GetBookmarks(joel, 1, 3);
+        QCOMPARE(marks.size(), 1u);
+        QCOMPARE(std::pair(marks.front().GetStart(), marks.front().GetEnd()), std::pair(1, 13));
+    }
+
     void highlightsEndWithTheirChapter()
     {
         const QTemporaryDir folder;

@@ -187,7 +187,9 @@ QString BookmarkModel::text(const CLMBookMark& mark, int column) const
     case bookColumn:
         return m_titles.at(mark.GetBookId());
     case nameColumn:
-        return (mark.GetSectionKey() < 0 ? tr("%1 (not in this printing of the book)") : QStringLiteral("%1"))
+        return (mark.GetSectionKey() >= 0 ? QStringLiteral("%1")
+                : mark.IsHighlight()      ? tr("%1 (other words in this printing of the book)")
+                                          : tr("%1 (not in this printing of the book)"))
             .arg(QString::fromStdString(mark.GetName()));
     case categoryColumn: {
         if (mark.IsHighlight())
