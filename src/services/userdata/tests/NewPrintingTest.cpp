@@ -1518,7 +1518,8 @@ private slots:
         QVERIFY(store.UpdateBookmark(most) && store.UpdateBookmark(few));
         follow(store, Printing(first), "first");
         const char* const other = "God spoke to Joel, Pethuel's son, and this is what he told him.";
-        follow(store, Printing({{0}, {1, other}, first[2], {3, "Let others hear of these things, and theirs."}}), "second");
+        follow(store, Printing({{0}, {1, other}, first[2], {3, "Let others hear of these things, and theirs."}}),
+               "second");
         const std::vector<CLMBookMark> marks = store.GetBookmarks(joel, 1, 3);
         QCOMPARE(marks.size(), 1u);
         QCOMPARE(std::pair(marks.front().GetStart(), marks.front().GetEnd()), std::pair(1, 13));
