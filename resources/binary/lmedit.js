@@ -45,6 +45,12 @@ function tellChange() {
     external.TellEditorText(takeChange());
 }
 
+/** Those that came with this knock, and before. What one has changed is told before the next may show another text. */
+function followOrders(knock) {
+    for (const [order, ...values] of external.AnswerEditor(takeChange(), knock))
+        window[order](...values);
+}
+
 document.addEventListener("keydown", event => {
     if (event.key !== "F24")
         return;
@@ -54,9 +60,7 @@ document.addEventListener("keydown", event => {
         external.EditorStarted();
         return;
     }
-    const knock = event.ctrlKey + 2 * event.altKey + 4 * event.metaKey;
-    for (const [order, ...values] of external.AnswerEditor(takeChange(), knock))
-        window[order](...values);
+    followOrders(event.ctrlKey + 2 * event.altKey + 4 * event.metaKey);
 }, true);
 
 // What stands in the text, what the reader has written there at earlier visits, and what he has taken back of it.
@@ -915,12 +919,14 @@ function keepLinesAndGaps(page) {
         texts.push(walker.currentNode);
     const isWord = node => node && !isBlock(node) && node.nodeName !== "BR";
     for (const text of texts) {
+        if (text.parentNode.matches("pre, pre *, table, tbody, thead, tfoot, tr")) // it has columns
+            continue;
         // A tab between words makes columns. Others only set in what nobody sees.
         const [before, behind] = [text.previousSibling, text.nextSibling].map(node => isWord(node) ? "x" : "");
         const whole = (before + text.data + behind).replace(/(?<=\S)\t+(?=\S)/g, tabs => "\u2003".repeat(2 * tabs.length));
         text.data = whole.slice(before.length, whole.length - behind.length);
         const holder = text.parentNode.closest("pre, [style*='white-space']");
-        if (holder?.nodeName === "PRE" || holder?.style.whiteSpace !== "pre-wrap"
+        if (holder?.style.whiteSpace !== "pre-wrap"
             || (!text.data.trim() && (isBlock(text.previousSibling) || isBlock(text.nextSibling))))
             continue;
         const lines = text.data.replace(/ (?= )/g, "\u00a0").split("\n");
@@ -1483,13 +1489,19 @@ function stepInColumn(event) {
         return; // to its next line
     selection.collapse(focusNode, focusOffset);
     const table = cell.closest("table");
-    const next = table.rows[cell.parentNode.rowIndex + step];
+    const own = cell.getBoundingClientRect();
+    const column = Math.max(own.left + 1, Math.min(left, own.right - 1));
+    const { rowIndex } = cell.parentNode;
+    const rows = step > 0 ? [...table.rows].slice(rowIndex + 1) : [...table.rows].slice(0, rowIndex).reverse();
+    const there = rows.flatMap(row => [...row.cells]).find(other => { // one may reach over several rows or columns
+        const box = other.getBoundingClientRect();
+        return box.left <= column && (column < box.right || !other.nextElementSibling);
+    });
     const getNext = node => step > 0 ? node.nextSibling : node.previousSibling;
     let beside = getNext(table);
     while (beside?.nodeType === Node.TEXT_NODE && !beside.data.trim())
         beside = getNext(beside);
-    if (next) {
-        const there = next.cells[Math.min(cell.cellIndex, next.cells.length - 1)];
+    if (there) {
         there.scrollIntoView({ block: "nearest" });
         const box = there.getBoundingClientRect();
         const x = Math.max(box.left + 1, Math.min(left, box.right - 1));
@@ -1501,6 +1513,12 @@ function stepInColumn(event) {
         words.selectNodeContents(beside);
         words.collapse(step > 0);
         selection.collapse(words.startContainer, words.startOffset);
+    } else { // what follows may stand around the table
+        const end = [...table.querySelectorAll("td, th")].at(step > 0 ? -1 : 0);
+        selection.collapse(end, step > 0 ? end.childNodes.length : 0);
+        selection.modify("move", step > 0 ? "forward" : "backward", "line");
+        if (table.contains(selection.focusNode))
+            selection.collapse(focusNode, focusOffset);
     }
     showCaret();
 }
@@ -1510,7 +1528,7 @@ function pasteCells(text) {
     const { anchorNode, focusNode } = document.getSelection();
     const cell = (focusNode.closest ? focusNode : focusNode.parentNode).closest("td, th");
     const pasted = text.childElementCount === 1 && text.querySelector(":scope > table");
-    if (!pasted || text.textContent.trim() !== pasted.textContent.trim() || !editedText.contains(cell)
+    if (!pasted || pasted.caption || text.textContent.trim() !== pasted.textContent.trim() || !editedText.contains(cell)
         || !cell.contains(anchorNode))
         return false;
     const rows = [...pasted.rows].map(row => [...row.cells]);
@@ -1537,12 +1555,13 @@ function pasteCells(text) {
     return true;
 }
 
-/** Of a row with one cell, which looks like a paragraph. */
+/** Of a row with one cell, which looks like a paragraph. Lines to write on are deleted one by one, as anywhere, and whoever
+ * holds the key down deletes letters. */
 function getEmptyRow() {
     const { isCollapsed, focusNode } = document.getSelection();
     const cell = isCollapsed && (focusNode.closest ? focusNode : focusNode.parentNode).closest("td, th");
-    const isEmpty = cell && editedText.contains(cell) && !cell.textContent.trim() && !cell.querySelector("img, hr, table");
-    return isEmpty && cell.parentNode.cells.length === 1 && cell.parentNode;
+    const isEmpty = cell && editedText.contains(cell) && /^\n?$/.test(cell.innerText) && !cell.querySelector("img, hr, table");
+    return isEmpty && !lastKey?.repeat && cell.parentNode.cells.length === 1 && cell.parentNode;
 }
 
 /** Whole rows that are marked are emptied first, then they go. The engine would leave one, and empty ones for ever. */

@@ -1274,13 +1274,15 @@ document.adoptedStyleSheets.push(stylesOnPaper);
 function getRoomForPicture(heading, pictures) {
     const fewWords = 200, mostRoom = 850; // a sheet has a little more
     const next = pictures.find(picture => heading.compareDocumentPosition(picture) & Node.DOCUMENT_POSITION_FOLLOWING);
-    const between = document.createRange();
-    between.setStartAfter(heading);
-    next && between.setEndBefore(next);
-    if (!next || between.toString().trim().length > fewWords)
+    if (!next)
         return 0;
     const { top, width, height } = next.getBoundingClientRect();
     const gap = Math.max(0, top - heading.getBoundingClientRect().bottom);
+    const between = document.createRange();
+    between.setStartAfter(heading);
+    between.setEndBefore(next);
+    if (gap > mostRoom || between.toString().trim().length > fewWords)
+        return 0;
     return Math.min(mostRoom, Math.ceil(gap + height * Math.min(1, paperWidth / Math.max(width, 1))));
 }
 
@@ -1303,9 +1305,13 @@ function layOutForPaper(title) {
     const rules = headings.map((heading, i) => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; `
         + `padding-bottom: 1px; ${heading.nextElementSibling === headings[i + 1] ? "--room: 160px; " : ""}}`);
     const pictures = [...text.querySelectorAll("img")];
-    for (const heading of pictures.length > 0 ? [...text.querySelectorAll("h1, h2, h3, h4"), ...headings] : [])
-        if (getRoomForPicture(heading, pictures) > 0)
-            rules.push(`${getPath(heading)} { --room: calc(${getRoomForPicture(heading, pictures)}px / var(--letters, 1)); }`);
+    for (const heading of pictures.length > 0 ? [...text.querySelectorAll("h1, h2, h3, h4"), ...headings] : []) {
+        const room = getRoomForPicture(heading, pictures);
+        // On a sheet that is too low for both, the picture has the next one, and the heading stays with its words.
+        const roomOnSheet = `max(160px, min(${room}px, (90vh - ${room}px) * 99))`;
+        if (room > 0)
+            rules.push(`${getPath(heading)} { --room: calc(${roomOnSheet} / var(--letters, 1)); }`);
+    }
     for (const picture of pictures) // each may stand on a sheet of its own
         rules.push(`${getPath(picture.parentNode)} { orphans: 1; widows: 1; }`);
     const isWide = ({ style, width }) => /^[\d.]+(px)?$/.test(style.width || width) && parseFloat(style.width || width) > paperWidth;

@@ -221,7 +221,7 @@ void HtmlEditing::EndText()
     for (Step& step : m_stream)
         step = {.order = {.answered = std::move(step.order.answered)}, .waits = std::move(step.waits)};
     for (Order& order : m_sent)
-        order = {.answered = std::move(order.answered)};
+        order = {.answered = std::move(order.answered), .knock = order.knock};
     m_told = m_typed;
     m_isTouched = false;
     m_isBegun = false;
@@ -678,17 +678,9 @@ QJsonArray HtmlEditing::takeOrders(int knock)
     const auto last = std::ranges::find(m_sent, knock, &Order::knock);
     if (m_page != ready || last == m_sent.end()) // it goes, and the next one takes the order
         return {};
-    QJsonArray calls;
-    for (auto count = last - m_sent.begin() + 1; count > 0; --count) {
-        const Order order = std::move(m_sent.front());
-        m_sent.pop_front();
-        follow(order, calls);
-    }
-    return calls;
-}
-
-void HtmlEditing::follow(const Order& order, QJsonArray& calls)
-{
+    const bool isMissed = last != m_sent.begin();
+    const Order order = std::move(m_sent.front());
+    m_sent.pop_front();
     m_told = std::max(m_told, order.typed);
     if (order.answered)
         later(order.answered);
@@ -696,6 +688,7 @@ void HtmlEditing::follow(const Order& order, QJsonArray& calls)
         m_isEditable = order.call.at(1).toBool();
     if (!order.call.isEmpty())
         m_isCommanded = order.call.at(0) == "runEditorCommand";
+    QJsonArray calls;
     if (order.text && order.text != m_shown) {
         if (!m_shown->GetShortHtml().isNull())
             calls += QJsonArray{"leaveText"};
@@ -707,6 +700,9 @@ void HtmlEditing::follow(const Order& order, QJsonArray& calls)
         calls += takeText("showEditorText");
     if (!order.call.isEmpty())
         calls += order.call;
+    if (isMissed)
+        calls += QJsonArray{"followOrders", knock};
+    return calls;
 }
 
 void HtmlEditing::showNow(WrittenTextPtr text)

@@ -111,7 +111,6 @@ private:
     void send(Order order);
     void change(const QJsonArray& change);
     QJsonArray takeOrders(int knock);
-    void follow(const Order& order, QJsonArray& calls);
     void showNow(WrittenTextPtr text);
     /// For a function of the page, behind its name or first argument.
     QJsonArray takeText(const QJsonValue& first);

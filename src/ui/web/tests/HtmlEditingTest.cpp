@@ -1281,12 +1281,35 @@ void HtmlEditingTest::tabSetsMarkedLinesIn()
 
 void HtmlEditingTest::aPageThatMissedAnOrderGetsItWithTheNext()
 {
-    evaluate(*m_view, "window.addEventListener('keydown', event => event.stopImmediatePropagation(),"
-                      " {capture: true, once: true})");
+    const QString miss = "window.addEventListener('keydown', event => event.stopImmediatePropagation(),"
+                         " {capture: true, once: true})";
+    evaluate(*m_view, miss);
     int answers = 0;
     for (int i = 0; i < 2; ++i)
         m_editing->Ask([&answers] { ++answers; });
     QTRY_COMPARE(answers, 2);
+
+    // What it does late is still done to the text for which it was meant.
+    const auto stored = std::make_shared<QString>("<p>one</p>");
+    m_editing->ShowText({.read = [stored] { return *stored; },
+                         .keep =
+                             [stored](const QString& html, const QString&, bool) {
+                                 *stored = html;
+                                 return QString();
+                             }});
+    QVERIFY(settle());
+    evaluate(*m_view, miss);
+    m_editing->Execute("insertHTML", "more");
+    m_editing->ShowText("<p>two</p>");
+    QTRY_COMPARE(html(), "<p>two</p>");
+    QTRY_COMPARE(*stored, "<p>onemore</p>");
+
+    // Who waits for an answer gets it, also where the text ends before.
+    m_editing->SetDesignMode(false);
+    QVERIFY(settle());
+    m_editing->Ask([&answers] { ++answers; });
+    m_editing->EndText();
+    QTRY_COMPARE(answers, 3);
 }
 
 void HtmlEditingTest::tabLeadsFromCellToCell()
@@ -1340,6 +1363,18 @@ void HtmlEditingTest::upAndDownStayInTheirColumn()
     QTest::keyClicks(page, "9");
     const auto text = [this] { return evaluate(*m_view, "getTextElement().innerText.replace(/\\s+/g, ' ')"); };
     QTRY_COMPARE(text(), "Above one 5 two a69 b7 below8");
+
+    // Some cells reach over several rows, and some tables stand in a frame.
+    m_editing->ShowText("<p>Above</p><div><table border=1><tbody><tr><td rowspan=2>Monday</td><td>8:00</td></tr>"
+                        "<tr><td>9:00</td></tr></tbody></table></div><p>below</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelectorAll('td')[2], 0)");
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Up, Qt::Key_Down, Qt::Key_Down}) {
+        QTest::keyClick(page, key);
+        QTest::keyClick(page, Qt::Key_End);
+        QTest::keyClicks(page, "x");
+    }
+    QTRY_COMPARE(text(), "Abovex Mondayx 8:00x 9:00 belowx");
 }
 
 /// As found verses are copied.
@@ -1354,6 +1389,16 @@ void HtmlEditingTest::anEmptyRowThatLooksLikeAParagraphGoes()
             QTest::keyClick(m_view->focusProxy(), key);
         QTRY_COMPARE(html(), verses.arg(""));
     }
+
+    // Others have lines to write on.
+    m_editing->ShowText(verses.arg("<tr><td><p><br></p><p><br></p></td></tr>"));
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelectorAll('td')[1].lastChild, 0)");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Backspace);
+    QTRY_COMPARE(html(), verses.arg("<tr><td><p><br></p></td></tr>"));
+    QKeyEvent held(QEvent::KeyPress, Qt::Key_Backspace, Qt::NoModifier, "\b", true);
+    QApplication::sendEvent(m_view->focusProxy(), &held);
+    QCOMPARE(html(), verses.arg("<tr><td><p><br></p></td></tr>"));
 }
 
 void HtmlEditingTest::boldWordsAreUndoneByThemselves()

@@ -409,6 +409,16 @@ void PageOutputTest::noHeadingEndsASheet()
         QVERIFY(!hasLonelyHeading(waitForAnswer<QByteArray>(ask).value_or(QByteArray())));
     }
 
+    // Upright photos don't fit below their heading on a low sheet.
+    const QString upright =
+        QString::fromStdString(photos).replace("height=500", "height=1000").replace("<p>", "<p>Evening<p>");
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage(upright.toStdString())->bytes()));
+    evaluate(view, "layOutForPaper('')");
+    const QPageLayout low(QPageSize(QPageSize::A4), QPageLayout::Landscape, QMarginsF(15, 15, 15, 15));
+    const auto ask = [&](const auto& take) { view.page()->printToPdf(take, low); };
+    QVERIFY(!hasLonelyHeading(waitForAnswer<QByteArray>(ask).value_or(QByteArray())));
+
     // Passages and results are printed without a window.
     QByteArray passages;
     for (int i = 0; i < 200; ++i)

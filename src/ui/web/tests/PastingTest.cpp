@@ -129,6 +129,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "id=\"first\">A</p>");
     row("columns made by tabs", "<p>\n\tOne\tflight</p><p><b>Two</b>\trest\n</p>",
         "<p>One\u2003\u2003flight</p><p><b>Two</b>\u2003\u2003rest</p>");
+    row("tabs that make no columns", "<table><tr>\t<td>A</td>\t<td>B</td></tr></table><pre>1\t2</pre>",
+        "<table><tbody><tr><td>A</td>\t<td>B</td></tr></tbody></table><pre>1\t2</pre>");
     row("a frame to draw in", "<div style='border: 1px solid; height: 200px'>Draw the ark here</div>",
         "<div style=\"border-width: 1px; border-style: solid; height: 200px;\">Draw the ark here</div>");
     row("fields of a worksheet",
@@ -576,6 +578,8 @@ void PastingTest::cellsGoIntoCells_data()
                                              << "Hymn,Ann;Psalm,Tom;,";
     QTest::newRow("one") << 3 << "<table><tr><td>Ann</td></tr></table>"
                          << "Psalm,Tom;,Ann";
+    QTest::newRow("with a title") << 2 << "<table><caption>Songs</caption><tr><td>Hymn</td><td>Ann</td></tr></table>"
+                                  << "Psalm,Tom;Songs\nHymn\tAnn,";
     QTest::newRow("words") << 2 << "Ann"
                            << "Psalm,Tom;Ann,";
 }
