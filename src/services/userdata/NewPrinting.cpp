@@ -133,7 +133,8 @@ private:
         const std::string verse = around.value(2).toStdString(); // older ones don't tell it
         const Outline::Section* const made = formerOf(mark.madeIn).outline.at(mark.madeAt, mark.madeWord);
         std::int32_t section = findSection(mark, made ? made->key : mark.madeAt, verse.empty() ? mark.subject : verse);
-        const std::int32_t length = mark.words.last - mark.words.first;
+        // A former printing may have had only a part of it.
+        const std::int32_t length = std::max(mark.words.last - mark.words.first, PageWords(mark.text).all().last - 1);
         WordRange found{-1, -1};
         WordRange there{-1, -1};
         if (section >= 0) {
@@ -152,8 +153,9 @@ private:
             }
         if (found.first < 0 && section >= 0 && (made || !verse.empty()) && mark.kind == Mark::Kind::Bookmark)
             found = {there.first, there.first}; // at its verse in whatever words
-        else if (found.first < 0 && section >= 0 && made && 2 * length >= there.last - there.first)
-            found = there; // most of a verse, which has other words now
+        else if (found.first < 0 && section >= 0 && made &&
+                 isMostOf(*made, formerOf(mark.madeIn).outline, mark, length, there))
+            found = there; // the verse has other words now
         if (found.first < 0)
             return -1;
         mark.words = found;
@@ -161,6 +163,18 @@ private:
             mark.title = m_structure->GetTitle(section).toStdString();
         mark.around = (around.value(0) + u'\n' + around.value(1) + u'\n').toStdString() + placeOf(section);
         return m_structure->GetPageRange(section).first;
+    }
+
+    /// Whether the mark covers most of the section in which it begins. What ends its page is taken to be as long as
+    /// now.
+    static bool isMostOf(const Outline::Section& made, const Outline& outline, const Mark& mark, std::int32_t length,
+                         WordRange now)
+    {
+        const auto next = outline.sections.begin() + (&made - outline.sections.data()) + 1;
+        const bool isLast = next == outline.sections.end() || next->isPage;
+        const std::int32_t count = isLast ? now.last - now.first + 1 : next->word - made.word;
+        const std::int32_t marked = isLast ? length + 1 : std::min(length + 1, next->word - mark.madeWord);
+        return 2 * marked > count;
     }
 
     static WordRange findRange(const PageWords& words, const QStringList& around, std::int32_t near,

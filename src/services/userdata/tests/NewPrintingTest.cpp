@@ -1541,6 +1541,41 @@ private slots:
         QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetEnd(), 20);
     }
 
+    /// One that was cut short, or has been found at one verse only, has its whole length again where its words are.
+    void highlightsAreAsLongAsTheyWereMade()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {11, 38}, 0xFF); // son of Pethuel … let their
+        std::string words = std::string(first[1].text) + ' ' + first[2].text + ' ' + first[3].text;
+        words = words.substr(words.find("son"), words.find(" children tell") - words.find("son"));
+        highlight.SetText(words);
+        QVERIFY(store.UpdateBookmark(highlight));
+        follow(store, Printing(first), "first");
+        follow(store, Printing({{0}, first[1]}), "second");
+        follow(store, Printing(first), "first again");
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 1u);
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetStart(), 11);
+        QCOMPARE(store.GetBookmarks(joel, 1, 1).front().GetEnd(), 38);
+    }
+
+    /// Most of a verse is marked when that is so of the verse in which it was made.
+    void aVerseInOtherWordsIsntMarkedForAFewOfThem()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark few({joel, 1}, {20, 24}, 0xFF);  // give ear, all ye
+        CLMBookMark next({joel, 1}, {27, 40}, 0xFF); // the land. Tell ye …
+        QVERIFY(store.UpdateBookmark(few) && store.UpdateBookmark(next));
+        follow(store, Printing(first), "first");
+        const Text other{
+            {0}, first[1], {2, "Listen, elders, whoever lives here!"}, {3, "Let others hear of these things."}};
+        follow(store, Printing(other), "second");
+        QCOMPARE(store.GetBookmarks(joel, 1, 3).size(), 0u);
+    }
+
     void highlightsDontGrowOverTheNextVerses()
     {
         const QTemporaryDir folder;
