@@ -101,6 +101,6 @@ private:
     std::int32_t m_shared = 0;               ///< the section to which the windows that follow came along
     QPointer<CLMDocBase> m_origin;           ///< has the link that led here
     std::size_t m_originStep = 0;
-    std::size_t m_stepFromNote = 0; ///< to which a link in the notes led
-    std::optional<std::int32_t> m_closedNote; ///< begun, and back when he opens it again, wherever he has scrolled
+    std::size_t m_stepFromNote = 0;           ///< to which a link in the notes led
+    std::optional<std::int32_t> m_closedNote; ///< begun, and back when he opens it at once again, scrolled or not
 };

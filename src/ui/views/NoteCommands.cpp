@@ -18,9 +18,8 @@ void CLMBookDoc::AddNoteCommands()
 {
     const auto write = [this] {
         m_window->TellOfPlace({}); // he has done what it advised
-        const std::int32_t clicked = m_view->GetClickedSection();
-        const bool isAsBefore = m_closedNote && clicked == m_view->GetSection();
-        GetPage() == m_view ? WriteNoteAbout(isAsBefore ? *m_closedNote : clicked) : WriteNote();
+        const bool isAsBefore = m_closedNote && !m_view->HasClicked();
+        GetPage() == m_view ? WriteNoteAbout(isAsBefore ? *m_closedNote : m_view->GetClickedSection()) : WriteNote();
     };
     // Behind quick arrows and clicks it means the verse to which they lead.
     const auto writeNote = [this, write] { GetPage() == m_view ? m_view->AfterKeys(write) : write(); };
@@ -99,8 +98,7 @@ void CLMBookDoc::FollowNotes()
     });
     // Who only looks round in the text, or in other windows, goes on with the note that he has begun.
     connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow] {
-        if (!m_view->IsScrolling())
-            m_closedNote.reset();
+        m_closedNote.reset(); // he has read on since
         if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || notes->IsBegun()))
             follow();
     });

@@ -140,6 +140,23 @@ private slots:
         QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), section);
     }
 
+    void whoHasReadOnSinceHeClosedANoteWritesAnother()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::int32_t section = bible->GetLocation()->GetSection();
+        write(*bible, "Loved");
+        const lm::Command& note = bible->GetCommands().at(lm::noteBarCommand);
+        note.run();
+        QTRY_VERIFY(!note.isChecked());
+        askPage(*bible, "external.GoNextPage()"); // by the wheel
+        QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
+        const std::int32_t next = bible->GetLocation()->GetSection();
+        note.run();
+        QTRY_VERIFY(note.isChecked());
+        QCOMPARE(bible->GetLocation()->GetSection(), next);
+        QVERIFY(paneOf(*bible)->GetLocation()->GetSection() != section);
+    }
+
     void whoTypesInWhatHeHasLookedUpIsLedBackToHisNote()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
