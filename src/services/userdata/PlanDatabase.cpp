@@ -86,6 +86,15 @@ int readDays(Connection& database, std::uint32_t plan)
         .execute_int();
 }
 
+/// A damaged file may have lost some days.
+bool hasAllDays(const CLMPlanSchedule& schedule, int days)
+{
+    std::set<std::pair<QDate, int>> found;
+    for (const _sScheduleItem& item : schedule.items)
+        found.emplace(item.STARTDATE, item.SEGMENT);
+    return found.size() >= days * schedule.segments.size();
+}
+
 /// Replaces the readings of the plan, if any. Days that have been read stay so. False when the map knows no verses.
 bool writeItems(Connection& database, const CLMPlanSchedule& schedule, const CLMBookMap& map, bool isMorningEvening)
 {
@@ -194,7 +203,8 @@ std::optional<CLMPlanSchedule> CLMPlanDatabase::CreateSchedule(std::uint32_t pla
 {
     const auto load = [plan](Connection& database) { return readSchedule(database, plan); };
     const std::optional<CLMPlanSchedule> stored = read(load);
-    if (!stored || (!stored->items.empty() && (stored->items.front().PARTOFTHEDAY != 0) == isMorningEvening))
+    if (!stored || (!stored->items.empty() && (stored->items.front().PARTOFTHEDAY != 0) == isMorningEvening &&
+                    hasAllDays(*stored, GetDays(plan))))
         return stored;
 
     change([&](Connection& database) { return writeItems(database, *stored, m_map, isMorningEvening); });

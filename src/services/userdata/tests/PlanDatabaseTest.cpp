@@ -120,19 +120,24 @@ private slots:
         QVERIFY(schedule->items.at(0).READ && !schedule->items.at(1).READ);
     }
 
-    void damagedReadingsAreLeftOut()
+    void lostAndDamagedReadingsAreLaidOutAgain()
     {
-        const std::size_t count = m_plans->CreateSchedule(sideBySide, false)->items.size();
+        const auto whole = m_plans->CreateSchedule(sideBySide, false);
+        QVERIFY(m_plans->SetItemsRead({whole->items.at(8).PKID}, true));
         {
             sqlite3x::sqlite3_connection file(m_plans->GetPath());
             file.execute("pragma foreign_keys = off");
             file.execute("update SCHEDULE_ITEM set SEGMENTID = -1 where PKID = 1");
             file.execute("update SCHEDULE_ITEM set SEGMENTID = 2000000000 where PKID = 2");
+            file.execute("delete from SCHEDULE_ITEM where DAY between 100 and 240");
         }
         const auto schedule = m_plans->CreateSchedule(sideBySide, false);
-        QCOMPARE(schedule->items.size(), count - 2);
-        for (const _sScheduleItem& item : schedule->items)
-            QVERIFY(item.SEGMENT >= 1 && item.SEGMENT <= int(schedule->segments.size()));
+        QCOMPARE(schedule->items.size(), whole->items.size());
+        for (std::size_t i = 0; i < whole->items.size(); ++i) {
+            QCOMPARE(schedule->items[i].SEGMENT, whole->items[i].SEGMENT);
+            QVERIFY(schedule->items[i].RANGE == whole->items[i].RANGE);
+            QCOMPARE(schedule->items[i].READ, i == 8);
+        }
     }
 
     void plansOfTheProgramAreReadInTheDefaultBible()
