@@ -94,8 +94,10 @@ public:
             sqlite3_cursor rows = m_read->bind_all(first, last).execute_reader();
             std::optional<bool> found = tryRead(rows);
             for (; found.value_or(false); found = tryRead(rows)) {
-                first = std::max(first, rows.get_int64(0) + 1);
-                copy(rows);
+                const std::int64_t key = rows.get_int64(0);
+                if (key >= std::max<std::int64_t>(first, 1) || hasValues(rows))
+                    copy(rows);
+                first = std::max(first, key + 1);
                 faults = 0;
             }
             if (!found && first < last) {
@@ -107,6 +109,15 @@ public:
     }
 
 private:
+    /// Where a file was cut off, zeros are read as rows that have nothing but a key, which is out of order.
+    bool hasValues(const sqlite3_cursor& row) const
+    {
+        int values = 0;
+        for (int i = 1; i <= m_columns; ++i)
+            values += !row.is_null(i);
+        return values > 1;
+    }
+
     void copy(const sqlite3_cursor& row)
     {
         for (int i = 1; i <= m_columns; ++i)

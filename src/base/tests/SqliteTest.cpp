@@ -1,5 +1,8 @@
 #include "base/Sqlite.h"
 
+#include "base/DatabaseRescue.h"
+#include "base/SafeFile.h"
+
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -77,6 +80,25 @@ private slots:
         QVERIFY_EXCEPTION_THROWN(sqlite3_connection(path, Access::existing), database_error);
         QVERIFY_EXCEPTION_THROWN(sqlite3_connection(path, Access::readOnly), database_error);
         QVERIFY(!QFile::exists(path));
+    }
+
+    void whereAFileWasCutOffNoRowsAreMadeUp()
+    {
+        const std::string table = "create table rows(id integer primary key, a, b)";
+        QTemporaryDir folder;
+        const QString path = folder.filePath(QStringLiteral("cut.db3"));
+        {
+            sqlite3_connection file(path);
+            file.execute(table);
+            file.execute("with recursive n(i) as (select 1 union all select i + 1 from n where i < 500) "
+                         "insert into rows select i, 'a text of some length', i from n");
+        }
+        const QByteArray whole = lm::readFile(path);
+        lm::writeFile(path, whole.left(whole.size() - 1000));
+        m_db->execute(table);
+        lm::carryOver(path, *m_db);
+        QVERIFY(m_db->execute_int("select count(*) from rows") > 400);
+        QCOMPARE(m_db->execute_int("select count(*) from rows where a is null"), 0);
     }
 
 private:

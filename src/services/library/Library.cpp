@@ -294,6 +294,8 @@ QString CLibrary::Rescue(const QString& path)
         CLibrary().Open(fresh); // with its folders, which have the same keys in every catalogue
         sqlite3_connection database(fresh, sqlite3_connection::Access::existing);
         lm::carryOver(path, database);
+        // What was read only half leads nowhere. The scan that follows finds the book again.
+        database.execute("DELETE FROM LIBRARY WHERE instr(LOCATION, char(0))");
         // What lay in a folder that is lost is still to be found.
         database.execute("INSERT INTO FOLDER SELECT DISTINCT PARENTID, 'Folder ' || PARENTID, 0 FROM "
                          "(SELECT PARENTID FROM LIBRARY UNION SELECT PARENTID FROM FOLDER) "
@@ -367,9 +369,13 @@ void CLibrary::makeRootFolders()
 {
     for (const _EBookCategory category : rootFolders)
         CategoryFolder(category);
-    // Books in a folder that is gone, or lies in itself, would show nowhere.
+    // Repairs took over such rows, and a search would take them for the notes.
+    constexpr std::string_view isNoBook = "WHERE BOOKID IS NULL";
+    if (read([&] { return book(isNoBook) != nullptr; }))
+        change([&] { return execute("DELETE FROM LIBRARY " + std::string(isNoBook)); });
+    // Books in a folder that is gone, or lies in itself, would show nowhere. No book is put beside the root folders.
     const std::vector<BookPtr> lost = read([&] {
-        return books("WHERE PARENTID NOT IN (WITH RECURSIVE SHOWN(ID) AS (SELECT 0 UNION "
+        return books("WHERE PARENTID = 0 OR PARENTID NOT IN (WITH RECURSIVE SHOWN(ID) AS (SELECT 0 UNION "
                      "SELECT PKID FROM FOLDER JOIN SHOWN ON PARENTID = ID) SELECT ID FROM SHOWN)");
     });
     for (const BookPtr& book : lost)

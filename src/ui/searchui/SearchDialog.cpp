@@ -238,7 +238,8 @@ std::vector<BookId> CLMSearchDialog::CollectBookIds() const
     for (const LMLibrary::BookPtr& book : m_services.library.GetBooks()) {
         const BookId id = book->BOOKID;
         const bool isWanted = scope == allBooks || std::ranges::count(wanted, id);
-        if (isWanted && CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY))
+        // Number 0 means the notes.
+        if (id != 0 && isWanted && CLMLibrarySelectCtrl::IsSearchable(book->CATEGORY))
             books.push_back(id);
     }
     return books;

@@ -220,6 +220,27 @@ private slots:
         QVERIFY(m_library->FindCategoryFolder(ebcBibles)->PKID == 1);
     }
 
+    void noBookIsReadHalfWhereACatalogueWasCutOff()
+    {
+        for (int id = 1; id <= 600; ++id)
+            m_library->AddBook(makeBook(id, 2));
+        m_library->Close();
+        const QByteArray whole = lm::readFile(m_path);
+        const QByteArray place = "/books/Job's.zid", translation = "KJV";
+        const qsizetype at = whole.indexOf(place + translation, whole.size() / 4 * 3);
+        for (const qsizetype end : {at + 5, at + place.size() + translation.size()}) {
+            lm::writeFile(m_path, whole.left(end));
+            QVERIFY(!CLibrary::Rescue(m_path).isEmpty());
+            QCOMPARE(m_library->Open(m_path), State::created);
+            const std::vector<BookPtr> books = m_library->GetBooks();
+            QVERIFY(books.size() > 300);
+            for (const BookPtr& book : books) {
+                QVERIFY(book->BOOKID != 0 && book->PARENTID != 0);
+                QCOMPARE(book->LOCATION, place);
+            }
+        }
+    }
+
     void whoCameBackIsNotRemovedInARepairedCatalogue()
     {
         for (const int id : {7, 8}) {
@@ -313,8 +334,11 @@ private slots:
         sqlite3x::sqlite3_connection(m_path).execute("UPDATE FOLDER SET PARENTID = " + std::to_string(y) +
                                                      " WHERE PKID = " + std::to_string(x));
         sqlite3x::sqlite3_connection(m_path).execute("INSERT INTO FOLDER VALUES (-9223372036854775808, 'Damaged', 0)");
+        const std::uint32_t onTop = m_library->AddBook(makeBook(9, 0));
+        sqlite3x::sqlite3_connection(m_path).execute("INSERT INTO LIBRARY ( PKID ) VALUES (0)");
         QCOMPARE(m_library->Open(m_path), State::created);
-        for (const std::uint32_t book : {inRing, inNothing})
+        QCOMPARE(m_library->GetBooks().size(), 3u);
+        for (const std::uint32_t book : {inRing, inNothing, onTop})
             QCOMPARE(m_library->GetBookInfo(book)->PARENTID, 1u);
         const std::vector<_sFolder> folders = m_library->GetChildren(0)->folders;
         QVERIFY(std::ranges::none_of(folders, [](const _sFolder& folder) { return folder.PKID == 0; }));

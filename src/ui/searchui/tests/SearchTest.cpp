@@ -499,14 +499,17 @@ private slots:
             m_program->commands().run(searchBooksCommand);
             std::ignore = QTest::qWaitFor([] { return canRun(searchWithinCommand); });
             const auto* const found = dynamic_cast<const CLMSearchResultDoc*>(GetActiveDocument());
-            return std::ranges::count(services().m_searches->request(found->GetRun())->books, henry) > 0;
+            const std::vector<BookId> books = services().m_searches->request(found->GetRun())->books;
+            return std::ranges::count(books, henry) > 0 && !std::ranges::count(books, BookId());
         };
         m_program->open(kingJames);
+        const std::uint32_t damaged = services().m_library->AddBook({.TITLE = "Damaged"});
         const LMLibrary::_sBook later = *services().m_library->FindBook(henry);
         QVERIFY(services().m_library->DeleteBook(later.PKID));
         QVERIFY(!search(true));
         QVERIFY(services().m_library->AddBook(later));
         QVERIFY(search(false));
+        QVERIFY(services().m_library->DeleteBook(damaged));
     }
 
     void theActiveBookIsTheOneInFront()
