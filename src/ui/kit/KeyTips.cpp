@@ -269,8 +269,8 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     if (event->type() == QEvent::ShortcutOverride) {
         const auto* const key = static_cast<QKeyEvent*>(event);
         const bool isAlt = key->key() == Qt::Key_Alt;
-        // What a page in which one writes is told late, or asked, has nothing to do with Alt.
-        if (!isAlt && !(key->modifiers() & Qt::AltModifier))
+        // What a page in which one writes is told late, or asked by F24, has nothing to do with Alt.
+        if (!isAlt && (!(key->modifiers() & Qt::AltModifier) || key->key() == Qt::Key_F24))
             return false;
         // All that is heard of a shortcut such as Alt+Left, in a page by a part of it that is no widget. A screen
         // reader may hand on its Alt later.

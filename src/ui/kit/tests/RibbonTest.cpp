@@ -369,8 +369,10 @@ private slots:
     void lettersShowAlthoughAPageIsAskedMeanwhile()
     {
         QTest::keyPress(m_window.get(), Qt::Key_Alt, Qt::AltModifier);
-        QKeyEvent question(QEvent::KeyPress, Qt::Key_F24, Qt::NoModifier);
-        QCoreApplication::sendEvent(m_window.get(), &question);
+        for (const QEvent::Type type : {QEvent::ShortcutOverride, QEvent::KeyPress}) {
+            QKeyEvent question(type, Qt::Key_F24, Qt::AltModifier); // its modifiers are a number
+            QCoreApplication::sendEvent(m_window.get(), &question);
+        }
         QTest::keyRelease(m_window.get(), Qt::Key_Alt);
         QVERIFY(m_window->findChild<QLabel*>(QStringLiteral("keyTip")));
     }
