@@ -204,8 +204,10 @@ void lm::gatherFloatingDocks(const MainWindow& window)
         QRect place = dock->geometry();
         if (!QGuiApplication::screenAt({place.center().x(), place.top()})) {
             place = onScreen(place);
-            if (place.intersects(window.frameGeometry())) // below the ribbon, whose letters he needs without a mouse
-                place.setTop(std::max(place.top(), window.tabs().mapToGlobal(QPoint()).y()));
+            if (place.intersects(window.frameGeometry())) { // below the ribbon, whose letters he needs without a mouse
+                place.moveTop(std::max(place.top(), window.tabs().mapToGlobal(QPoint()).y()));
+                place.setBottom(onScreen(place).bottom()); // as high as there is room for
+            }
         }
         const auto isTaken = [&](QPoint corner) { return (corner - place.topLeft()).manhattanLength() < step.y(); };
         for (int tries = 0; tries < 20 && std::ranges::any_of(taken, isTaken); ++tries) {

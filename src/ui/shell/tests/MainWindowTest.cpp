@@ -1443,6 +1443,18 @@ private slots:
         QVERIFY(windows[0]->pos() != windows[1]->pos());
     }
 
+    void theyComeBackBelowTheRibbonAsHighAsTheyWere()
+    {
+        Program program;
+        program.setGeometry(0, 150, 800, 600);
+        program.floatView(program.open());
+        QWidget* const window = GetActiveDocument()->GetMainView()->window();
+        window->setGeometry(program.screen()->geometry().right() + 500, 50, 300, 300);
+        gatherFloatingDocks(program);
+        QCOMPARE(window->geometry().y(), program.tabs().mapToGlobal(QPoint()).y());
+        QCOMPARE(window->height(), 300);
+    }
+
     void whatFloatedForTheMomentDoesNotComeBack()
     {
         Program program;
