@@ -15,6 +15,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "views/BookWindow.h"
+#include "views/HtmlEditorPane.h"
 #include "views/Links.h"
 #include "views/Menus.h"
 
@@ -156,6 +157,10 @@ std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
         entry->m_strURL = lm::lastingAddress(*GetBook(), FindPlaceLeft());
         entry->m_strPrinting = m_view->GetPrinting();
         entry->m_lSection = m_view->GetSection();
+        if (m_window->IsNoteBegun()) { // he may have scrolled on since
+            entry->m_lSection = m_window->notes()->GetLocation()->GetSection();
+            entry->m_strURL = lm::lastingAddress(*GetBook(), entry->m_lSection);
+        }
     }
     return entry;
 }

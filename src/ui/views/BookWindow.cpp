@@ -223,6 +223,13 @@ bool BookWindow::IsReaderInNotes() const
     return m_notes && m_areNotesVisible && m_notes->isAncestorOf(focusWidget());
 }
 
+/// Whoever is writing a note comes back to its verse.
+std::string BookWindow::GetReadingPlace() const
+{
+    const bool isElsewhere = IsNoteBegun() && m_notes->GetLocation()->GetSection() != m_view->GetSection();
+    return isElsewhere ? std::string() : m_view->GetReadingPlace();
+}
+
 bool BookWindow::IsNoteBegun() const
 {
     return IsReaderInNotes() && m_notes->IsBegun();

@@ -44,7 +44,7 @@ public:
     void GoOnInNotes() override;
     bool IsReaderInNotes() const override;
     void SetReadingPlace(const std::string& place) override;
-    std::string GetReadingPlace() const override { return m_view->GetReadingPlace(); }
+    std::string GetReadingPlace() const override;
     /// At once, and not when the page is there. They are to be visible.
     void MakeNotes();
     /// Null until notes are first shown.

@@ -176,6 +176,9 @@ void CLMBookDoc::WriteNote()
     // Out of a pane or another window he comes to write, also when he did so before he went there.
     const bool isJustBack = m_window->notes() && m_window->notes()->GetEditor()->IsJustBack();
     const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane() && !isJustBack;
+    std::optional<std::int32_t> left;
+    if (isWriting && m_window->notes()->IsBegun())
+        left = m_window->notes()->GetLocation()->GetSection();
     ShowNotes(true);
     // His first letters may come before the page of the book is there.
     m_window->MakeNotes();
@@ -183,6 +186,7 @@ void CLMBookDoc::WriteNote()
     giveKeys(isWriting || !m_window->notes() ? static_cast<QWidget&>(*m_view) : *m_window->notes());
     if (isWriting)
         m_window->notes()->GetEditor()->GetEditing().ReadOn();
+    m_closedNote = left; // the same key leads back to it
 }
 
 void CLMBookDoc::Refresh()

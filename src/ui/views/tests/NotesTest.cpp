@@ -103,18 +103,26 @@ private slots:
     void theNextStartLeadsToTheNoteThatOneWrote_data()
     {
         QTest::addColumn<bool>("isDetached");
-        QTest::newRow("in a tab") << false;
-        QTest::newRow("in a window of its own") << true;
+        QTest::addColumn<bool>("isScrolled");
+        QTest::newRow("in a tab") << false << false;
+        QTest::newRow("in a window of its own") << true << false;
+        QTest::newRow("on a verse out of sight") << false << true;
     }
     void theNextStartLeadsToTheNoteThatOneWrote()
     {
         QFETCH(bool, isDetached);
+        QFETCH(bool, isScrolled);
         CLMBookDoc* const written = openAt("John 3:16");
         openAt("John 3:16");
         m_program->documents().activate(written);
         if (isDetached)
             m_program->floatView(written);
         write(*written, "Loved");
+        if (isScrolled) {
+            QTRY_VERIFY(paneOf(*written)->IsBegun());
+            askPage(*written, "external.GoNextPage()"); // by the wheel
+            QTRY_VERIFY(written->GetLocation()->GetSection() != paneOf(*written)->GetLocation()->GetSection());
+        }
         CLMStudyView study;
         study.Capture(*m_program);
         QStringList problems;
@@ -125,18 +133,26 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(stored(bible).contains("Loved first"), patience);
     }
 
-    void aNoteClosedByMistakeComesBackWhereverHeHasScrolled()
+    void aNoteThatOneHasLeftComesBackWhereverOneHasScrolled_data()
     {
+        QTest::addColumn<int>("command");
+        QTest::newRow("closed") << int(lm::noteBarCommand);
+        QTest::newRow("left for the text") << int(lm::addNoteCommand);
+    }
+    void aNoteThatOneHasLeftComesBackWhereverOneHasScrolled()
+    {
+        QFETCH(int, command);
         CLMBookDoc* const bible = openAt("John 3:16");
         const std::int32_t section = bible->GetLocation()->GetSection();
         write(*bible, "Loved");
+        QTRY_VERIFY(paneOf(*bible)->IsBegun());
         askPage(*bible, "external.GoNextPage()"); // by the wheel
         QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
-        const lm::Command& note = bible->GetCommands().at(lm::noteBarCommand);
-        note.run();
-        QTRY_VERIFY(!note.isChecked());
-        note.run();
-        QTRY_VERIFY(note.isChecked());
+        const auto isInNote = [&] { return paneOf(*bible)->isAncestorOf(QApplication::focusWidget()); };
+        bible->GetCommands().at(command).run();
+        QTRY_VERIFY(!isInNote());
+        bible->GetCommands().at(command).run();
+        QTRY_VERIFY(isInNote());
         QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), section);
     }
 
