@@ -1114,6 +1114,12 @@ function spreadColumns(page) {
     }
 }
 
+/** Frames to draw in and lines to write on have room, and grow with what is written there. */
+function keepRoom(page) {
+    for (const { style } of page.querySelectorAll("[style*=border][style*=height]:not(img, table, tr, td, th, hr)"))
+        style.minHeight ||= style.height;
+}
+
 function cleanHtml(html) {
     // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
@@ -1126,6 +1132,7 @@ function cleanHtml(html) {
         heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
     keepFields(page);
     spreadColumns(page);
+    keepRoom(page);
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     for (const element of page.body.querySelectorAll("*"))
         if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>
@@ -1605,9 +1612,9 @@ function goToNextCell(cell, step) {
     return true;
 }
 
-/** It would leave the text, and the letters behind it would go elsewhere. */
+/** It would leave the text, and the letters behind it would go elsewhere. Who only reads goes from link to link. */
 function indent(event) {
-    if (event.key !== "Tab" || event.ctrlKey || event.altKey)
+    if (event.key !== "Tab" || event.ctrlKey || event.altKey || !editedText.isContentEditable)
         return;
     event.preventDefault();
     const place = document.getSelection().focusNode;

@@ -1472,9 +1472,10 @@ function isHiding(name, value) {
 
 function isLookOfWriting(name, value, element) {
     if (name === "height" || (name === "width" && !/^(left|right)$/.test(element.style.cssFloat))) // words have their own
-        return parseFloat(value) !== 0 && (element.matches("img, table, tr, td, th, col, colgroup, hr")
-            || (name === "height" && (parseFloat(element.style.borderTopWidth) > 0 // a frame to draw in
-                || (parseFloat(element.style.borderBottomWidth) > 0 && !element.textContent.trim())))); // a line to write on
+        return parseFloat(value) !== 0 && element.matches("img, table, tr, td, th, col, colgroup, hr");
+    if (name === "min-height")
+        return parseFloat(value) > 0 && (parseFloat(element.style.borderTopWidth) > 0 // a frame to draw in
+            || (parseFloat(element.style.borderBottomWidth) > 0 && !element.textContent.trim())); // a line to write on
     if (name === "break-after")
         return element.matches("hr"); // see keepPageBreaks() in lmedit.js
     return looksOfWriting.test(name) && !isHiding(name, value) && !/url\(|^initial$/i.test(value);

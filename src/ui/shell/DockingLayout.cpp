@@ -41,8 +41,8 @@ QByteArray withFrontTabs(QByteArray state)
 QByteArray MainWindow::SaveDockingLayout() const
 {
     Layout layout{packState(saveState()), dockId(m_documents.active()), {}};
-    for (const QDockWidget* const dock : findChildren<QDockWidget*>())
-        if (dynamic_cast<const PaneDock*>(dock) && dock->allowedAreas() == Qt::NoDockWidgetArea)
+    for (const PaneDock* const dock : findChildren<PaneDock*>())
+        if (dock->isPassing())
             layout.passing.push_back(dock->objectName());
     return writeRecord("LayoutRoot", layout);
 }
@@ -74,8 +74,10 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     if (!isVisible() && isMaximized())
         m_layoutToCome = text;
     for (const QString& name : layout.passing)
-        if (auto* const dock = findChild<QDockWidget*>(name))
+        if (auto* const dock = findChild<QDockWidget*>(name)) {
             dock->hide();
+            dock->setAllowedAreas(Qt::NoDockWidgetArea);
+        }
     gatherFloatingDocks(*this);
     m_focus->hold(false);
     for (const auto& [document, dock] : m_viewDocks)

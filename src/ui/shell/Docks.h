@@ -20,6 +20,8 @@ class PaneDock : public Dock
 public:
     PaneDock(int id, const QString& title, std::function<QWidget*()> create, QWidget* parent);
     void makeWidget();
+    /// Shown by floatPane() for the moment.
+    bool isPassing() const { return allowedAreas() == Qt::NoDockWidgetArea; }
 
 private:
     std::function<QWidget*()> m_create;

@@ -259,12 +259,16 @@ void MainWindow::addPane(ToolPane pane)
         if (dock->isFloating())
             dock->setGeometry(place);
     });
+    const auto isOpen = [dock] { return isInSight(*dock) && !dock->isPassing(); };
     for (const int command : pane.commands)
         m_commands.add(command, pane.icon, pane.title,
                        {.run =
-                            [this, dock, id = pane.id] {
-                                const bool isWanted = !isInSight(*dock);
-                                showPane(id, isWanted);
+                            [this, dock, isOpen, id = pane.id] {
+                                const bool isWanted = !isOpen();
+                                if (dock->isPassing()) // now it is to stay
+                                    dockPane(id, dockWidgetArea(dock));
+                                else
+                                    showPane(id, isWanted);
                                 // By keys, to look for something there. Where there is nothing to choose from, he
                                 // reads on.
                                 QWidget* const choice = isWanted ? findChoice(*dock) : nullptr;
@@ -274,7 +278,7 @@ void MainWindow::addPane(ToolPane pane)
                                     giveKeys(*choice);
                                 say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
                             },
-                        .isChecked = [dock] { return isInSight(*dock); }});
+                        .isChecked = isOpen});
 }
 
 QDockWidget* MainWindow::pane(int id) const

@@ -129,6 +129,15 @@ public:
             view.setZoomFactor(view.zoomFactor() / step);
     }
 
+    /// What is typed behind a link that Tab has led to is for the place that it leads to.
+    void awaitLink(CLMHtmlView& view, const QKeyEvent& key)
+    {
+        const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        if (isReturn && m_isAtLink)
+            view.AfterKeys([] {});
+        m_isAtLink = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
+    }
+
     bool eventFilter(QObject* object, QEvent* event) override
     {
         // The engine makes a new widget for the keys whenever it likes.
@@ -148,6 +157,7 @@ public:
             const auto& key = *static_cast<const QKeyEvent*>(event);
             auto& view = *static_cast<CLMHtmlView*>(parent());
             awaitMenu(view, key);
+            awaitLink(view, key);
             zoom(key);
             if (isTypedInVain(view, *object, key))
                 view.AnswerTypist();
@@ -170,6 +180,9 @@ public:
         QCoreApplication::sendEvent(object, &quiet);
         return true;
     }
+
+private:
+    bool m_isAtLink = false;
 };
 
 } // namespace

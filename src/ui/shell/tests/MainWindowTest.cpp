@@ -1463,6 +1463,14 @@ private slots:
         Program next;
         QVERIFY(next.LoadDockingLayout(layout));
         QVERIFY(!next.pane(windowListPane)->isVisible());
+        // Who asks for the pane itself has it at its side, be the small window open or not.
+        for (Program* const window : {&program, &next}) {
+            window->commands().run(windowListCommand);
+            QVERIFY(window->pane(windowListPane)->isVisible());
+            QVERIFY(!window->pane(windowListPane)->isFloating());
+            window->commands().run(windowListCommand);
+            QVERIFY(!window->pane(windowListPane)->isVisible());
+        }
     }
 
     void aDamagedLayoutIsNoLayout()

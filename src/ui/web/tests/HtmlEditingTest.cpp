@@ -68,6 +68,7 @@ private slots:
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
     void aPageThatMissedAnOrderGetsItWithTheNext();
+    void tabLeadsReadersFromLinkToLink();
     void tabLeadsFromCellToCell();
     void upAndDownStayInTheirColumn();
     void anEmptyRowThatLooksLikeAParagraphGoes();
@@ -1310,6 +1311,17 @@ void HtmlEditingTest::aPageThatMissedAnOrderGetsItWithTheNext()
     m_editing->Ask([&answers] { ++answers; });
     m_editing->EndText();
     QTRY_COMPARE(answers, 3);
+}
+
+void HtmlEditingTest::tabLeadsReadersFromLinkToLink()
+{
+    m_editing->SetDesignMode(false);
+    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + "<ul><li><a href='lm://1'>1</a><li><a href='lm://2'>2</a></ul>" +
+                                  MakeHtmlPageTail()->bytes()));
+    for (const char* const link : {"1", "2"}) {
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+        QTRY_COMPARE(evaluate(*m_view, "document.activeElement.textContent"), link);
+    }
 }
 
 void HtmlEditingTest::tabLeadsFromCellToCell()

@@ -54,6 +54,7 @@ private slots:
     void aPageIsKnownToScreenReadersUntilItsEnd();
     void menuNamesTheWord();
     void keysWaitForTheMenu();
+    void keysWaitForWhatALinkLeadsTo();
     void keysWaitForNoViewThatIsGone();
     void commandsWaitForTheClicksBeforeThem();
     void keysLeaveAPageAlsoAfterAMenu();
@@ -501,6 +502,30 @@ void HtmlViewTest::keysWaitForTheMenu()
         if (isOpen)
             QVERIFY(menu.wait());
         QCOMPARE(isKeyHeld(), !isOpen);
+    }
+}
+
+void HtmlViewTest::keysWaitForWhatALinkLeadsTo()
+{
+    const auto isKeyHeld = [] {
+        xcb_key_press_event_t key{.response_type = XCB_KEY_PRESS};
+        return QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &key, nullptr);
+    };
+    CLMHtmlView view;
+    view.show();
+    for (const bool isFollowed : {false, true}) {
+        const lm::TypedAhead typed(nullptr);
+        QVERIFY(showPage(view, simplePage("<a href='lm://x'>Grace</a>")));
+        QSignalSpy link(&view, &CLMHtmlView::linkClicked);
+        QTest::keyClick(view.focusProxy(), Qt::Key_Tab);
+        QTest::keyClick(view.focusProxy(), Qt::Key_Return);
+        if (isFollowed) {
+            QVERIFY(!link.isEmpty() || link.wait());
+            bool isDone = false;
+            view.AfterKeys([&isDone] { isDone = true; });
+            QTRY_VERIFY(isDone);
+        }
+        QCOMPARE(isKeyHeld(), !isFollowed);
     }
 }
 

@@ -24,6 +24,7 @@ private slots:
     void init() { open(); }
     void whatIsPastedKeepsItsLooksOnly_data();
     void whatIsPastedKeepsItsLooksOnly();
+    void framesKeepTheirRoom();
     void referencesBecomeLinksAsIfTheyWereTyped_data();
     void referencesBecomeLinksAsIfTheyWereTyped();
     void thousandsOfLevelsArePastedAsSome();
@@ -125,14 +126,16 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table style=\"width: 468pt;\"><colgroup><col><col></colgroup><tbody><tr><td width=\"50%\">Why?</td>"
         "<td width=\"50%\"></td></tr></tbody></table><div><br></div>");
     row("lines to write on", "<div style='border-bottom: 1px solid; height: 28px'></div>A",
-        "<div style=\"border-bottom-width: 1px; border-bottom-style: solid; height: 28px;\"></div><p "
+        "<div style=\"border-bottom-width: 1px; border-bottom-style: solid; min-height: 28px;\"></div><p "
         "id=\"first\">A</p>");
     row("columns made by tabs", "<p>\n\tOne\tflight</p><p><b>Two</b>\trest\n</p>",
         "<p>One\u2003\u2003flight</p><p><b>Two</b>\u2003\u2003rest</p>");
     row("tabs that make no columns", "<table><tr>\t<td>A</td>\t<td>B</td></tr></table><pre>1\t2</pre>",
         "<table><tbody><tr><td>A</td>\t<td>B</td></tr></tbody></table><pre>1\t2</pre>");
     row("a frame to draw in", "<div style='border: 1px solid; height: 200px'>Draw the ark here</div>",
-        "<div style=\"border-width: 1px; border-style: solid; height: 200px;\">Draw the ark here</div>");
+        "<div style=\"border-width: 1px; border-style: solid; min-height: 200px;\">Draw the ark here</div>");
+    row("an empty frame", "<div style='border: 2px dashed; min-height: 90px'></div><p>A</p>",
+        "<div style=\"border-width: 2px; border-style: dashed; min-height: 90px;\"></div><p>A</p>");
     row("fields of a worksheet",
         "<p>The LORD sent <input type='text'> plagues by <select><option>Aaron<option>Hur</select>.</p>"
         "<p><input type=radio>A <span style='border-bottom: 2px solid; display: inline-block; min-width: "
@@ -235,6 +238,26 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly()
     m_editing->Execute("paste");
     QTRY_VERIFY((settle(), m_editing->IsModified()));
     QTEST(html(), "kept");
+}
+
+void PastingTest::framesKeepTheirRoom()
+{
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    const QString frame = "<div style='border: 1px solid; height: 200px'>%1</div>";
+    auto* const data = new QMimeData;
+    data->setHtml(frame.arg("Draw the ark here") + frame.arg(QString("<p>Noah</p>").repeated(20)) +
+                  "<div style='border-bottom: 1px solid; height: 28px'></div><div style='height: 900px'>A</div>");
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    const auto height = [this](int line) {
+        return evaluate(*m_view, QString("getTextElement().children[%1].clientHeight").arg(line)).toInt();
+    };
+    QCOMPARE(height(0), 200);
+    QVERIFY(height(1) > 300); // which its words need
+    QCOMPARE(height(2), 28);
+    QVERIFY(height(3) < 50);
 }
 
 void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
