@@ -91,7 +91,7 @@ std::int32_t PageWords::find(const QString& around, std::int32_t old, WordRange 
 std::int32_t PageWords::findAltered(const QStringList& around, qsizetype count, std::int32_t old,
                                     WordRange within) const
 {
-    constexpr std::int32_t far = reach + 2;
+    constexpr std::int32_t far = reach + 2, near = 30;
     QStringList here; // with those beside it
     for (std::int32_t word = within.first - far; word <= std::min(within.last, all().last) + far; ++word)
         here += FoldDiacritics(at(word));
@@ -102,7 +102,8 @@ std::int32_t PageWords::findAltered(const QStringList& around, qsizetype count, 
             isSame + countInOrder(around.first(std::min<qsizetype>(reach, around.size())), here.sliced(i - far, far)) +
             countInOrder(around.sliced(std::min<qsizetype>(reach + 1, around.size())), here.sliced(i + 1, far));
         const auto word = std::int32_t(within.first + i - far);
-        if (isSame ? same > count / 2 : 3 * same >= 2 * count)
+        // In a long article, another sentence may be much like one that is gone.
+        if (3 * same >= 2 * count && std::abs(word - old) <= near)
             best = std::max(best, std::tuple(same, -std::abs(word - old), word));
     }
     return std::get<2>(best);
