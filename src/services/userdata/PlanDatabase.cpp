@@ -106,8 +106,6 @@ bool writeItems(Connection& database, const CLMPlanSchedule& schedule, const CLM
                 partsRead[{item.STARTDATE, item.SEGMENT}].insert(part);
 
     changeRows(database, "delete from SCHEDULE_ITEM where PLANID = ?", plan);
-    changeRows(database, "update PLAN set STARTDATE = ? where PKID = ? and STARTDATE is null",
-               QDate::currentDate().toString(Qt::ISODate), plan);
     const int days = readDays(database, plan);
     sqlite3_statement insert(database, "insert into SCHEDULE_ITEM (PLANID, SEGMENTID, DAY, PARTOFTHEDAY, TRANSLATION, "
                                        "B1, C1, V1, B2, C2, V2, READ) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
@@ -207,7 +205,13 @@ std::optional<CLMPlanSchedule> CLMPlanDatabase::CreateSchedule(std::uint32_t pla
                     hasAllDays(*stored, GetDays(plan))))
         return stored;
 
-    change([&](Connection& database) { return writeItems(database, *stored, m_map, isMorningEvening); });
+    change([&](Connection& database) {
+        // Without a date, also where a damaged file has lost it, all days would be the same one.
+        changeRows(database, "update PLAN set STARTDATE = ? where PKID = ? and date(STARTDATE) is null",
+                   QDate::currentDate().toString(Qt::ISODate), plan);
+        const std::optional<CLMPlanSchedule> dated = readSchedule(database, plan);
+        return dated && writeItems(database, *dated, m_map, isMorningEvening);
+    });
     return read(load);
 }
 

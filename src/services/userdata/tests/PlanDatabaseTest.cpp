@@ -120,6 +120,17 @@ private slots:
         QVERIFY(schedule->items.at(0).READ && !schedule->items.at(1).READ);
     }
 
+    void noDayIsTickedThatWasNotReadWhereTheFirstDayIsLost()
+    {
+        const auto whole = m_plans->CreateSchedule(psalms, false);
+        QVERIFY(m_plans->SetItemsRead({whole->items.at(8).PKID}, true));
+        sqlite3x::sqlite3_connection(m_plans->GetPath()).execute("update PLAN set STARTDATE = null");
+        const auto schedule = m_plans->CreateSchedule(psalms, false);
+        QVERIFY(schedule->plan.STARTDATE.isValid());
+        QCOMPARE(std::ranges::count(schedule->items, true, &_sScheduleItem::READ), 1);
+        QVERIFY(schedule->items.at(8).READ);
+    }
+
     void lostAndDamagedReadingsAreLaidOutAgain()
     {
         const auto whole = m_plans->CreateSchedule(sideBySide, false);
