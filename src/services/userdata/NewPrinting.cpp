@@ -165,7 +165,7 @@ private:
         return m_structure->GetPageRange(section).first;
     }
 
-    /// Whether the mark covers most of the section in which it begins. What ends its page is taken to be as long as
+    /// Whether the mark covers nearly all of the section in which it begins. What ends its page is taken to be as long as
     /// now.
     static bool isMostOf(const Outline::Section& made, const Outline& outline, const Mark& mark, std::int32_t length,
                          WordRange now)
@@ -174,7 +174,7 @@ private:
         const bool isLast = next == outline.sections.end() || next->isPage;
         const std::int32_t count = isLast ? now.last - now.first + 1 : next->word - made.word;
         const std::int32_t marked = isLast ? length + 1 : std::min(length + 1, next->word - mark.madeWord);
-        return 2 * marked > count;
+        return 4 * marked > 3 * count;
     }
 
     static WordRange findRange(const PageWords& words, const QStringList& around, std::int32_t near,

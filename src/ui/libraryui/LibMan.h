@@ -115,8 +115,8 @@ private:
     LMLibrary::CLibrary& m_library;
     lm::LibraryTree* m_tree;
     CLMPlanTreeBranch* m_plans = nullptr;
-    std::set<std::int32_t> m_leftAway; ///< books that he doesn't want back; a newer edition he may want
-    QDeadlineTimer m_inARow{0};        ///< until then, one more book that he removes is one of several
+    std::set<std::int32_t> m_leftAway;                ///< books that he doesn't want back; a newer edition he may want
+    QDeadlineTimer m_inARow{0};                       ///< until then, one more book that he removes is one of several
     std::pair<lm::BookId, lm::BookId> m_removedBible; ///< the default one, and the one that stands in for it
     lm::CommandMap m_commands;
     std::map<int, QAction*> m_actions;

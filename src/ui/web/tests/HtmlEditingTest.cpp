@@ -1316,7 +1316,8 @@ void HtmlEditingTest::aPageThatMissedAnOrderGetsItWithTheNext()
 void HtmlEditingTest::tabLeadsReadersFromLinkToLink()
 {
     m_editing->SetDesignMode(false);
-    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + "<ul><li><a href='lm://1'>1</a><li><a href='lm://2'>2</a></ul>" +
+    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() +
+                                  "<ul><li><a href='lm://1'>1</a><li><a href='lm://2'>2</a></ul>" +
                                   MakeHtmlPageTail()->bytes()));
     for (const char* const link : {"1", "2"}) {
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);

@@ -176,7 +176,6 @@ void ListsTest::markedRowsAreEmptiedAndThenGo()
     QCOMPARE(html(), rows.arg(full));
 }
 
-
 void ListsTest::whatIsDraggedMoves_data()
 {
     QTest::addColumn<QString>("text");
@@ -211,12 +210,14 @@ void ListsTest::whatIsDraggedMoves()
     m_view->resize(400, 300);
     QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
     show(text);
-    evaluate(*m_view, "{ const goal = getLeaves(getTextElement()).find(({ data }) => data?.includes('|'));"
-                      "const place = document.createRange();"
-                      "place.setStart(goal, goal.data.indexOf('|'));"
-                      "goal.deleteData(place.startOffset, 1);"
-                      "const { x, y, height } = place.getBoundingClientRect();"
-                      "window.drop = { clientX: x, clientY: y + height / 2, dataTransfer: new DataTransfer(), bubbles: true }; }");
+    evaluate(
+        *m_view,
+        "{ const goal = getLeaves(getTextElement()).find(({ data }) => data?.includes('|'));"
+        "const place = document.createRange();"
+        "place.setStart(goal, goal.data.indexOf('|'));"
+        "goal.deleteData(place.startOffset, 1);"
+        "const { x, y, height } = place.getBoundingClientRect();"
+        "window.drop = { clientX: x, clientY: y + height / 2, dataTransfer: new DataTransfer(), bubbles: true }; }");
     const QString before = evaluate(*m_view, "getTextElement().innerHTML").toString();
     evaluate(*m_view, "for (const name of ['dragstart', 'drop'])"
                       "getTextElement().dispatchEvent(new DragEvent(name, window.drop))");
