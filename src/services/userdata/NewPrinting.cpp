@@ -165,8 +165,8 @@ private:
         return m_structure->GetPageRange(section).first;
     }
 
-    /// Whether the mark covers nearly all of the section in which it begins. What ends its page is taken to be as long as
-    /// now.
+    /// Whether the mark covers nearly all of the section in which it begins. What ends its page is taken to be as long
+    /// as now.
     static bool isMostOf(const Outline::Section& made, const Outline& outline, const Mark& mark, std::int32_t length,
                          WordRange now)
     {
