@@ -773,11 +773,17 @@ function dropStartOfNext(text) {
         next.replaceWith(text.ownerDocument.createElement("div"));
 }
 
+/** The cell of a table in the text; null where there is none. */
+function getCell(node) {
+    const cell = (node.closest ? node : node.parentNode).closest("td, th");
+    return editedText.contains(cell) ? cell : null;
+}
+
 /** Three clicks on the last line of a table's cell reach to the next one. */
 function endWithClickedCell(range) {
     const { startContainer: start, endContainer } = range;
-    const cell = isLineClicked && (start.closest ? start : start.parentNode).closest("td, th");
-    if (!cell || !editedText.contains(cell) || cell.contains(endContainer))
+    const cell = isLineClicked && getCell(start);
+    if (!cell || cell.contains(endContainer))
         return range;
     const text = range.cloneRange();
     text.setEnd(cell, cell.childNodes.length);
@@ -1484,9 +1490,9 @@ function stepInColumn(event) {
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
     const selection = document.getSelection();
     const { focusNode, focusOffset } = selection;
-    const cell = step && focusNode && (focusNode.closest ? focusNode : focusNode.parentNode).closest("td, th");
+    const cell = step && focusNode && getCell(focusNode);
     const isOther = event.shiftKey || event.ctrlKey || event.altKey || !selection.isCollapsed;
-    if (!cell || isOther || !editedText.contains(cell) || !editedText.isContentEditable)
+    if (!cell || isOther || !editedText.isContentEditable)
         return;
     event.preventDefault();
     const { left, height } = getCaretBox();
@@ -1533,10 +1539,9 @@ function stepInColumn(event) {
 /** Cells alone go into empty cells, or become rows before the one in which he is. Answers false where there is no room. */
 function pasteCells(text) {
     const { anchorNode, focusNode } = document.getSelection();
-    const cell = (focusNode.closest ? focusNode : focusNode.parentNode).closest("td, th");
+    const cell = getCell(focusNode);
     const pasted = text.childElementCount === 1 && text.querySelector(":scope > table");
-    if (!pasted || pasted.caption || text.textContent.trim() !== pasted.textContent.trim() || !editedText.contains(cell)
-        || !cell.contains(anchorNode))
+    if (!pasted || pasted.caption || text.textContent.trim() !== pasted.textContent.trim() || !cell?.contains(anchorNode))
         return false;
     const rows = [...pasted.rows].map(row => [...row.cells]);
     const table = cell.closest("table");
@@ -1566,8 +1571,8 @@ function pasteCells(text) {
  * holds the key down deletes letters. */
 function getEmptyRow() {
     const { isCollapsed, focusNode } = document.getSelection();
-    const cell = isCollapsed && (focusNode.closest ? focusNode : focusNode.parentNode).closest("td, th");
-    const isEmpty = cell && editedText.contains(cell) && /^\n?$/.test(cell.innerText) && !cell.querySelector("img, hr, table");
+    const cell = isCollapsed && getCell(focusNode);
+    const isEmpty = cell && /^\n?$/.test(cell.innerText) && !cell.querySelector("img, hr, table");
     return isEmpty && !lastKey?.repeat && cell.parentNode.cells.length === 1 && cell.parentNode;
 }
 

@@ -743,7 +743,9 @@ void HtmlEditing::startInPage()
     if (m_page != loaded || !(m_isEditable || !m_shown->GetShortHtml().isNull() || !m_stream.empty()))
         return;
     m_page = starting;
-    const QByteArray script = LoadResourceByName("lmedit.js")->bytes() + LoadResourceByName("lmlists.js")->bytes();
+    QByteArray script;
+    for (const char* const part : {"lmedit.js", "lmlists.js", "lmdrag.js"})
+        script += LoadResourceByName(part)->bytes();
     m_view.page()->runJavaScript("if (!window.startEditing) {" + QString::fromUtf8(script) + "} startEditing(..." +
                                      QString::fromUtf8(QJsonDocument(takeText(m_isEditable)).toJson()) + "); true",
                                  [editing = QPointer(this)](const QVariant& isThere) {

@@ -1005,7 +1005,7 @@ void PageScriptTest::scriptsOfOnePageHaveNamesOfTheirOwn()
 {
     static const QRegularExpression declaration("^(?:async )?function (\\w+)", QRegularExpression::MultilineOption);
     QStringList names;
-    for (const char* const script : {"lmpage.js", "lmscript.js", "lmedit.js", "lmlists.js"})
+    for (const char* const script : {"lmpage.js", "lmscript.js", "lmedit.js", "lmlists.js", "lmdrag.js"})
         for (const auto& found : declaration.globalMatch(QString::fromUtf8(LoadResourceByName(script)->bytes())))
             names += found.captured(1);
     QVERIFY(names.size() > 100);
