@@ -134,18 +134,19 @@ private:
         const Outline::Section* const made = formerOf(mark.madeIn).outline.at(mark.madeAt, mark.madeWord);
         std::int32_t section = findSection(mark, made ? made->key : mark.madeAt, verse.empty() ? mark.subject : verse);
         // A former printing may have had only a part of it.
-        const std::int32_t length = std::max(mark.words.last - mark.words.first, PageWords(mark.text).all().last - 1);
+        const PageWords marked(mark.text);
+        const std::int32_t length = std::max(mark.words.last - mark.words.first, marked.all().last - 1);
         WordRange found{-1, -1};
         WordRange there{-1, -1};
         if (section >= 0) {
             // Other verses may have the same words.
             there = made || !verse.empty() ? wordsOf(section) : page(section).all();
             const std::int32_t near = made ? there.first + mark.madeWord - made->word : mark.words.first;
-            found = findRange(page(section), around, near, length, there);
+            found = findRange(page(section), marked, around, near, length, there);
         }
         if (made && found.first < 0)
             for (const std::int32_t part : partsOf(formerOf(mark.madeIn), *made)) {
-                found = findRange(page(part), around, wordsOf(part).first, length, wordsOf(part));
+                found = findRange(page(part), marked, around, wordsOf(part).first, length, wordsOf(part));
                 if (found.first > 0) {
                     section = part;
                     break;
@@ -177,15 +178,30 @@ private:
         return 4 * marked > 3 * count;
     }
 
-    static WordRange findRange(const PageWords& words, const QStringList& around, std::int32_t near,
-                               std::int32_t length, WordRange within)
+    static WordRange findRange(const PageWords& words, const PageWords& marked, const QStringList& around,
+                               std::int32_t near, std::int32_t length, WordRange within)
     {
-        const std::int32_t first = words.find(around.value(0), near, within);
-        const std::int32_t last =
-            words.find(around.value(1), first + length, {first, first + 2 * length + PageWords::reach});
-        if (first > 0 && last < 0 && first + length > words.all().last) // the rest begins another chapter now
+        std::int32_t first = words.find(around.value(0), near, within);
+        std::int32_t last = words.find(around.value(1), first + length, reachOf(first, length));
+        if (first > 0 && last > 0)
+            return {first, last};
+        if (first > 0 && first + length > words.all().last) // the rest begins another chapter now
             return {first, words.all().last};
+        if (length > PageWords::reach && !marked.words().isEmpty()) { // older ones may lack their text
+            const WordRange most = words.findMost(marked, {std::max(within.first, near - PageWords::moved),
+                                                           std::min(within.last, near + PageWords::moved) + length});
+            return most.first <= within.last ? most : WordRange{-1, -1};
+        }
+        if (first < 0)
+            first = words.findAltered(around.value(0), near, within);
+        if (last < 0)
+            last = words.findAltered(around.value(1), first + length, reachOf(first, length));
         return first > 0 && last > 0 ? WordRange{first, last} : WordRange{-1, -1};
+    }
+
+    static WordRange reachOf(std::int32_t first, std::int32_t length)
+    {
+        return {first, first + 2 * length + PageWords::reach};
     }
 
     /// The sections that have the rest of its text, when it has been divided or joined with another one.

@@ -84,14 +84,14 @@ std::int32_t PageWords::find(const QString& around, std::int32_t old, WordRange 
         if (same > count / 2)
             best = std::max(best, std::tuple(same, -std::abs(word - old), word));
     }
-    return std::get<2>(best) > 0 ? std::get<2>(best) : findAltered(words, count, old, within);
+    return std::get<2>(best);
 }
 
-/// Words have come in or gone there, so that the others stand a little further away.
-std::int32_t PageWords::findAltered(const QStringList& around, qsizetype count, std::int32_t old,
-                                    WordRange within) const
+std::int32_t PageWords::findAltered(const QString& words, std::int32_t old, WordRange within) const
 {
-    constexpr std::int32_t far = reach + 2, near = 30;
+    const QStringList around = FoldDiacritics(words).split(u' ');
+    const qsizetype count = around.size() - around.count(QString());
+    constexpr std::int32_t far = reach + 2;
     QStringList here; // with those beside it
     for (std::int32_t word = within.first - far; word <= std::min(within.last, all().last) + far; ++word)
         here += FoldDiacritics(at(word));
@@ -103,10 +103,41 @@ std::int32_t PageWords::findAltered(const QStringList& around, qsizetype count, 
             countInOrder(around.sliced(std::min<qsizetype>(reach + 1, around.size())), here.sliced(i + 1, far));
         const auto word = std::int32_t(within.first + i - far);
         // In a long article, another sentence may be much like one that is gone.
-        if (3 * same >= 2 * count && std::abs(word - old) <= near)
+        if (3 * same >= 2 * count && std::abs(word - old) <= moved)
             best = std::max(best, std::tuple(same, -std::abs(word - old), word));
     }
     return std::get<2>(best);
+}
+
+WordRange PageWords::findMost(const PageWords& passage, WordRange within) const
+{
+    /// Ends with the same word; each one that only one of both texts has counts against it.
+    struct Part {
+        std::int32_t worth = 0, same = 0, first = 0;
+        auto operator<=>(const Part&) const = default;
+    };
+    QStringList words;
+    for (const QString& word : passage.words())
+        words += FoldDiacritics(word).toCaseFolded();
+    std::vector<Part> row(std::size_t(words.size()) + 1);
+    Part best;
+    std::int32_t end = -1;
+    for (std::int32_t word = within.first; word <= std::min(within.last, all().last); ++word) {
+        const QString here = FoldDiacritics(at(word)).toCaseFolded();
+        Part before; // in the last row and column
+        for (std::size_t i = 1; i < row.size(); ++i) {
+            Part part = std::max(row[i], row[i - 1]);
+            part = part.worth > 1 ? Part{part.worth - 1, part.same, part.first} : Part{};
+            if (here == words[qsizetype(i) - 1])
+                part = std::max(part, Part{before.worth + 3, before.same + 1, before.same ? before.first : word});
+            before = std::exchange(row[i], part);
+            if (part.worth > best.worth) {
+                best = part;
+                end = word;
+            }
+        }
+    }
+    return best.same > 0 && 3 * best.same >= 2 * words.size() ? WordRange{best.first, end} : WordRange{-1, -1};
 }
 
 } // namespace lm

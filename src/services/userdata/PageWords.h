@@ -17,6 +17,7 @@ class PageWords
 {
 public:
     static constexpr std::int32_t reach = 4; ///< how many words on either side
+    static constexpr std::int32_t moved = 30; ///< how far altered words are looked for: another sentence may be alike
 
     struct Section {
         std::string anchor;
@@ -35,10 +36,14 @@ public:
     std::string around(std::int32_t word) const;
     /// Where most of these words stand, nearest to the old place; -1 when no place has more than half of them.
     std::int32_t find(const QString& around, std::int32_t old, WordRange within) const;
+    /// The same where words have come in or gone there.
+    std::int32_t findAltered(const QString& around, std::int32_t old, WordRange within) const;
+    /// From the first to the last of these words that are still there in their order; -1 when no place has
+    /// two thirds of them.
+    WordRange findMost(const PageWords& passage, WordRange within) const;
 
 private:
     explicit PageWords(const QString& page);
-    std::int32_t findAltered(const QStringList& around, qsizetype count, std::int32_t old, WordRange within) const;
     QString at(std::int32_t word) const { return m_words.value(word - 1); }
 
     QStringList m_words;

@@ -271,8 +271,33 @@ private slots:
         const lm::PageWords now(start + "Eighty-six long years have I served him. How can I blaspheme my King?");
         QFETCH(int, word);
         QFETCH(QString, there);
-        const int found = now.find(QString::fromStdString(before.around(word)), word, now.all());
+        const int found = now.findAltered(QString::fromStdString(before.around(word)), word, now.all());
         QCOMPARE(now.words().value(found - 1).toLower(), there);
+    }
+
+    void passagesAreFoundInOtherWords_data()
+    {
+        QTest::addColumn<QString>("passage");
+        QTest::addColumn<QString>("there");
+        QTest::newRow("a part of a verse")
+            << "I will fear no evil: for thou art with me; thy rod and thy staff they comfort me."
+            << "I will fear no harm for you are with me Your rod and your staff comfort me";
+        QTest::newRow("not its heading") << "Three hundred and eighteen bishops met"
+                                         << "three hundred bishops met";
+        QTest::newRow("gone") << "He maketh me to lie down in green pastures"
+                              << "";
+    }
+    void passagesAreFoundInOtherWords()
+    {
+        const lm::PageWords now(
+            std::string("Some three hundred bishops. At Nicaea, some three hundred bishops met. Even though I "
+                        "walk through the valley, I will fear no harm, for you are with me. Your rod and your "
+                        "staff comfort me."));
+        QFETCH(QString, passage);
+        QFETCH(QString, there);
+        const auto found = now.findMost(lm::PageWords(passage.toStdString()), now.all());
+        QCOMPARE(now.words().mid(found.first - 1, found.first < 0 ? 0 : found.last - found.first + 1).join(u' '),
+                 there);
     }
 
     void marksStayAtTheirWords_data()
