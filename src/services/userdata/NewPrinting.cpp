@@ -134,7 +134,7 @@ private:
         const Outline::Section* const made = formerOf(mark.madeIn).outline.at(mark.madeAt, mark.madeWord);
         std::int32_t section = findSection(mark, made ? made->key : mark.madeAt, verse.empty() ? mark.subject : verse);
         // A former printing may have had only a part of it.
-        const PageWords marked(mark.text);
+        const PageWords marked(mark.kind == Mark::Kind::Highlight ? mark.text : std::string()); // or one's notes
         const std::int32_t length = std::max(mark.words.last - mark.words.first, marked.all().last - 1);
         WordRange found{-1, -1};
         WordRange there{-1, -1};
