@@ -43,13 +43,15 @@ QString findBackup(const QString& folder)
     return {};
 }
 
-/// Books as their makers give them away, in the folder or in one of its own folders.
-bool hasBooks(const QString& folder)
+/// Books as their makers give them away: this file, or some in the folder or in one of its own folders.
+bool holdsBooks(const QString& place)
 {
     const QStringList names{QStringLiteral("*.zid"), QStringLiteral("*.lm"), QStringLiteral("book.dat")};
-    const auto has = [&names](const QString& place) { return !QDir(place).entryList(names, QDir::Files).isEmpty(); };
-    const QFileInfoList below = QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
-    return has(folder) || std::ranges::any_of(below, has, &QFileInfo::filePath);
+    if (QFileInfo(place).isFile())
+        return QDir::match(names, QFileInfo(place).fileName());
+    const auto has = [&names](const QString& folder) { return !QDir(folder).entryList(names, QDir::Files).isEmpty(); };
+    const QFileInfoList below = QDir(place).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
+    return has(place) || std::ranges::any_of(below, has, &QFileInfo::filePath);
 }
 
 } // namespace
@@ -84,9 +86,10 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
             found.numbers = findFile(folder, ours.GetLibraryFile());
     if (place.isFile() && found.numbers.isEmpty() && !found.userData.isEmpty() && !findOwnBooks(place.path()).isEmpty())
         found.numbers = place.path(); // somebody sends his notes on a book with the book
-    if (problem.isEmpty() && found.isEmpty() && place.isDir() && hasBooks(path))
-        problem = tr("Copy these books into %1, and choose \"Re-scan library folder\" in the menu of \"Bibles\".")
-                      .arg(QDir::toNativeSeparators(ours.GetBooksFolder()));
+    if (problem.isEmpty() && found.isEmpty() && holdsBooks(path))
+        problem = tr("Copy %1 into %2, and choose \"Re-scan library folder\" in the menu of \"Bibles\".")
+                      .arg(place.isDir() ? tr("these books") : tr("this book"),
+                           QDir::toNativeSeparators(ours.GetBooksFolder()));
     else if (problem.isEmpty() && found.isEmpty())
         problem = place.isDir() ? tr("This folder holds no other data of Lanternist: \"lib.db3\", \"userdata.db3\" or "
                                      "\"user.db\".")

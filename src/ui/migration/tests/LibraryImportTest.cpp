@@ -153,8 +153,10 @@ private slots:
         QVERIFY(QFile::exists(CLMAppPaths().GetBooksFolder() + "/small.zid"));
 
         QString problem;
-        lm::findEarlierData(path("disk/Documents"), CLMAppPaths(), problem);
-        QVERIFY2(problem.contains(CLMAppPaths().GetBooksFolder()), qPrintable(problem));
+        for (const char* const given : {"disk/Documents", "disk/Documents/small.zid"}) {
+            lm::findEarlierData(path(given), CLMAppPaths(), problem);
+            QVERIFY2(problem.contains(CLMAppPaths().GetBooksFolder()), qPrintable(problem));
+        }
     }
 
     void aNewerEditionStandsForTheOlderOne()
