@@ -15,9 +15,11 @@
 #include "kit/Splash.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
+#include "kit/WritersClicks.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
 #include "search/SearchStore.h"
+#include "shell/Focus.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "userdata/NotesManager.h"
@@ -184,6 +186,9 @@ void CLMApp::OpenUserData()
 
 void CLMApp::ProcessCommandLine(const QStringList& arguments)
 {
+    // What he opens elsewhere comes to him, unless he already writes on here.
+    QWidget* const focus = QApplication::focusWidget();
+    const QPointer<QWidget> written = focus && m_notices.isWriting() && lm::takesText(*focus) ? focus : nullptr;
     std::string address;
     std::vector<lm::BookId> books;
     for (const QString& argument : arguments) {
@@ -199,17 +204,18 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
     // A window that closes may ask something first.
     if (QWidget* const question = QApplication::activeModalWidget())
         question->activateWindow();
-    CreateMainWindow(address, books);
+    CreateMainWindow(address, books, written);
 }
 
-void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::BookId>& books)
+void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::BookId>& books,
+                              const QPointer<QWidget>& written)
 {
     // The window lets events through while it is made, another request among them. One that was closed goes first.
     if (m_splash || (m_frame && (m_frame->IsClosing() || !m_frame->isVisible()))) {
         ++m_requests;
         QTimer::singleShot(longestWait, this, [=, this] {
             --m_requests;
-            CreateMainWindow(address, books);
+            CreateMainWindow(address, books, written);
         });
         return;
     }
@@ -217,10 +223,16 @@ void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::
         MakeFrame();
     if (m_isToldToEnd)
         return;
+    const QPointer<CLMDocBase> read = m_frame->documents().active();
     if (!address.empty())
         OpenUrl(address);
     for (const lm::BookId book : books)
         OpenBookById(book);
+    if (written) {
+        if (read)
+            m_frame->documents().activate(read);
+        return lm::giveKeys(*written);
+    }
     m_frame->setWindowState(m_frame->windowState() & ~Qt::WindowMinimized);
     m_frame->show();
     m_frame->raise();

@@ -40,8 +40,9 @@ private:
     void OpenUserData();
     /// Installs the books, and shows the main window with the address and the books that were named one by one.
     void ProcessCommandLine(const QStringList& arguments);
-    /// Or brings it to the front when there is one.
-    void CreateMainWindow(const std::string& address = {}, const std::vector<lm::BookId>& books = {});
+    /// Or brings it to the front when there is one. What the reader has `written` in keeps the keys.
+    void CreateMainWindow(const std::string& address = {}, const std::vector<lm::BookId>& books = {},
+                          const QPointer<QWidget>& written = {});
     void MakeFrame();
     /// The window is built unseen, and shows once, with the first page in it.
     void ShowWithPage();

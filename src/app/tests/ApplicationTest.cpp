@@ -5,11 +5,13 @@
 #include "core/SettingsFile.h"
 #include "frame/MainFrame.h"
 #include "kit/TaskDialog.h"
+#include "shell/OpenDocument.h"
 #include "web/WebScheme.h"
 #include "zidwriter/ZidWriter.h"
 
 #include <QApplication>
 #include <QDialog>
+#include <QLineEdit>
 #include <QtTest>
 
 /// The program from its start to its end, within the test.
@@ -19,19 +21,15 @@ class ApplicationTest : public QObject
 
 private slots:
     void whoStartsItWhileItsWindowClosesHasOne();
+    void whoWritesKeepsTheKeys();
 };
 
-void ApplicationTest::whoStartsItWhileItsWindowClosesHasOne()
+namespace
 {
-    const QTemporaryDir home;
-    qputenv("LANTERNIST_SHARED", home.filePath("shared").toUtf8());
-    qputenv("LANTERNIST_DATA", home.filePath("data").toUtf8());
-    CLMSettings::Reset(std::make_unique<CLMSettings>());
-    CLMSettings::Instance()->m_firstrun = false;
-    CLMSettings::Instance()->m_defaultbooksasked = true;
-    QVERIFY(QDir().mkpath(home.filePath("shared/books")) && QDir().mkpath(home.filePath("data")));
-    QCOMPARE(SaveSettings(), QString());
-    lm::ZidWriter writer({.id = 4711,
+
+void writeBook(int id, const QString& file)
+{
+    lm::ZidWriter writer({.id = id,
                           .kind = lm::ZidWriter::Kind::Verses,
                           .title = "Small",
                           .abbreviation = "KJV",
@@ -39,7 +37,28 @@ void ApplicationTest::whoStartsItWhileItsWindowClosesHasOne()
                           .syncType = "verse"});
     writer.beginNode({.sync = {1, 1, 1}});
     writer.text("In the beginning");
-    writer.write(home.filePath("shared/books/small.zid"));
+    writer.write(file);
+}
+
+/// A new home with a small book in its library.
+void settle(const QTemporaryDir& home)
+{
+    qputenv("LANTERNIST_SHARED", home.filePath("shared").toUtf8());
+    qputenv("LANTERNIST_DATA", home.filePath("data").toUtf8());
+    CLMSettings::Reset(std::make_unique<CLMSettings>());
+    CLMSettings::Instance()->m_firstrun = false;
+    CLMSettings::Instance()->m_defaultbooksasked = true;
+    QVERIFY(QDir().mkpath(home.filePath("shared/books")) && QDir().mkpath(home.filePath("data")));
+    QCOMPARE(SaveSettings(), QString());
+    writeBook(4711, home.filePath("shared/books/small.zid"));
+}
+
+} // namespace
+
+void ApplicationTest::whoStartsItWhileItsWindowClosesHasOne()
+{
+    const QTemporaryDir home;
+    settle(home);
 
     CSingleInstance instance;
     const auto startAgain = [&instance] { emit instance.secondInstance({}); };
@@ -73,6 +92,48 @@ void ApplicationTest::whoStartsItWhileItsWindowClosesHasOne()
     QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
     QVERIFY(isAsked);
     QCOMPARE(windows, 3);
+}
+
+void ApplicationTest::whoWritesKeepsTheKeys()
+{
+    const QTemporaryDir home;
+    settle(home);
+    const QString others[] = {home.filePath("written.zid"), home.filePath("read.zid")};
+    for (const QString& other : others)
+        writeBook(4712 + int(&other - others), other);
+
+    CSingleInstance instance;
+    QTimer user;
+    bool isOver = false;
+    connect(&user, &QTimer::timeout, &user, [&] {
+        CMainFrame* const frame = qobject_cast<CMainFrame*>(lm::MainWindow::get());
+        if (isOver || !frame || !frame->isVisible() || frame->testAttribute(Qt::WA_DontShowOnScreen))
+            return;
+        isOver = true;
+        const auto end =
+            qScopeGuard([frame] { QMetaObject::invokeMethod(frame, &QWidget::close, Qt::QueuedConnection); });
+        const lm::Documents& documents = frame->documents();
+        OpenBookById(lm::BookId(4711));
+        CLMDocBase* const read = documents.active();
+        QVERIFY(read);
+        auto* const box = frame->findChild<QLineEdit*>();
+        frame->activateWindow();
+        box->setFocus();
+        QTRY_VERIFY(box->hasFocus());
+        QTest::keyClick(frame->windowHandle(), 'J');
+        emit instance.secondInstance({others[0]});
+        QCOMPARE(documents.all().size(), 2U);
+        QCOMPARE(documents.active(), read);
+        QVERIFY(box->hasFocus());
+
+        QTest::qWait(1'600); // a pause: he has asked for it elsewhere
+        emit instance.secondInstance({others[1]});
+        QCOMPARE(documents.all().size(), 3U);
+        QCOMPARE(documents.active(), documents.all().back());
+    });
+    user.start(100);
+    QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
+    QVERIFY(isOver);
 }
 
 int main(int argc, char** argv)
