@@ -7,6 +7,7 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/RssFeedStore.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 
 namespace
@@ -47,7 +48,9 @@ CLMMemBufPtr BuildRssItemPage(std::int32_t id, const CLMRssFeedStore& feeds)
     const CLMRssItem item = feeds.GetItemById(id);
     lm::TemplateValues values;
     values.set("TITLE", lm::toHtml(item.title));
-    values.set("DATE", lm::toHtml(item.dpubDate));
+    const QDateTime time = item.published().toLocalTime(); // as in the list
+    const QString date = QLocale().toString(time, QLocale::ShortFormat);
+    values.set("DATE", lm::toHtml(time.isValid() ? date.toStdString() : item.dpubDate));
     values.set("DESCRIPTION", withoutStyleSheets(item.description));
     values.set("LINK", lm::toHtml(item.link));
     values.set("ENCLOSURE", lm::toHtml(item.enclosureUrl));

@@ -26,7 +26,7 @@ LMLibrary::CLibrary& library()
 
 } // namespace
 
-void lm::listBooks(CLMCheckListBox& list, const BookList& books, LMLibrary::CLibrary& library)
+void lm::listBooks(CLMCheckListBox& list, const BookList& books, LMLibrary::CLibrary& library, ChosenOrder order)
 {
     // What is gone stays in the settings, for the day when it is back.
     std::vector<LMLibrary::BookPtr> present;
@@ -37,13 +37,17 @@ void lm::listBooks(CLMCheckListBox& list, const BookList& books, LMLibrary::CLib
     const auto rank = [&](const NamedBook& book) {
         return std::ranges::find(books, std::pair(std::int32_t(book.id), true)) - books.begin();
     };
-    std::ranges::stable_sort(named, {}, rank);
+    const auto isTicked = [&](const NamedBook& book) { return rank(book) < std::ssize(books); };
+    if (order == ChosenOrder::asChosen)
+        std::ranges::stable_sort(named, {}, rank);
+    else
+        std::ranges::stable_partition(named, isTicked);
     for (const NamedBook& book : named)
-        list.addCheckItem(book.name, rank(book) < std::ssize(books), int(book.id));
+        list.addCheckItem(book.name, isTicked(book), int(book.id));
 }
 
 CLMBookChoiceDialog::CLMBookChoiceDialog(QWidget* parent, const QString& title, LMLibrary::CLibrary& library,
-                                         const BookList& books)
+                                         const BookList& books, lm::ChosenOrder order)
     : CLMVistaDialog(parent)
     , m_list(new CLMCheckListBox)
     , m_books(books)
@@ -51,7 +55,7 @@ CLMBookChoiceDialog::CLMBookChoiceDialog(QWidget* parent, const QString& title, 
     setWindowTitle(title);
     SetMainInstruction(title);
     SetMainIcon(QStringLiteral("parallel"));
-    lm::listBooks(*m_list, books, library);
+    lm::listBooks(*m_list, books, library, order);
     m_list->setMinimumSize(380, 260);
     m_list->setCurrentRow(0);
     body()->addWidget(m_list, 1);
@@ -94,7 +98,8 @@ bool ShowSelectParallelBiblesDialog(QWidget* parent)
     });
     for (const lm::NamedBook& book : lm::listByName(others)) // so that the columns stand as in the list
         books.emplace_back(book.id, false);
-    CLMBookChoiceDialog dialog(parent, QObject::tr("Parallel Bibles Translation Selection"), library(), books);
+    CLMBookChoiceDialog dialog(parent, QObject::tr("Parallel Bibles Translation Selection"), library(), books,
+                               lm::ChosenOrder::asChosen);
     dialog.setHelpTopic(1509);
     if (dialog.exec() != QDialog::Accepted)
         return false;
@@ -110,7 +115,8 @@ bool ShowSelectCommentariesDialog(QWidget* parent)
     if (settings.m_commentaries.empty())
         InitCommentarySelection(settings, library());
     MergeCatalogue(settings, library(), ebcCommentaries);
-    CLMBookChoiceDialog dialog(parent, QObject::tr("Select Commentaries"), library(), settings.m_commentaries);
+    CLMBookChoiceDialog dialog(parent, QObject::tr("Select Commentaries"), library(), settings.m_commentaries,
+                               lm::ChosenOrder::byName);
     if (dialog.exec() != QDialog::Accepted)
         return false;
     settings.m_commentaries = dialog.GetBooks();

@@ -11,8 +11,11 @@ class CLibrary;
 
 namespace lm
 {
-/// Those that are ticked come first, in their order, then the others by name.
-void listBooks(CLMCheckListBox& list, const LMBookSelect::BookList& books, LMLibrary::CLibrary& library);
+/// Of those that are ticked. Columns and copied passages stand as they were chosen.
+enum class ChosenOrder { byName, asChosen };
+/// Those that are ticked come first, then the others by name.
+void listBooks(CLMCheckListBox& list, const LMBookSelect::BookList& books, LMLibrary::CLibrary& library,
+               ChosenOrder order);
 } // namespace lm
 
 /// Ticks the books that a view shows, in a list that the settings keep.
@@ -22,7 +25,7 @@ class CLMBookChoiceDialog : public CLMVistaDialog
 
 public:
     CLMBookChoiceDialog(QWidget* parent, const QString& title, LMLibrary::CLibrary& library,
-                        const LMBookSelect::BookList& books);
+                        const LMBookSelect::BookList& books, lm::ChosenOrder order);
 
     /// All books of the list in their order, ticked as the user left them.
     LMBookSelect::BookList GetBooks() const;

@@ -72,6 +72,8 @@ std::vector<QString> listedNames(const std::vector<LMLibrary::BookPtr>& books)
 
 QString uniqueName(const QString& name, const LMLibrary::_sBook& book, LMLibrary::CLibrary& library)
 {
+    if (name.isEmpty())
+        return book.TITLE.isEmpty() ? fileOf(book) : book.TITLE;
     const auto member = book.CATEGORY == ebcBibles ? &LMLibrary::_sBook::TRANSLATION : &LMLibrary::_sBook::TITLE;
     std::vector<LMLibrary::BookPtr> books = library.FindBooksByCategory(_EBookCategory(book.CATEGORY));
     std::erase_if(books, [&](const LMLibrary::BookPtr& other) { return (*other).*member != name; });

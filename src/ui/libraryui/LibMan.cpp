@@ -143,6 +143,9 @@ void CLMLibMan::addCommands()
 {
     const auto isBook = [this] { return GetSelectedItem() != nullptr; };
     const auto isUserFolder = [this] { return isUserFolderChosen(); };
+    const auto target = [this] { // beside a book, too
+        return chosen() && chosen()->book() ? chosen()->parent() : m_tree->chosen();
+    };
 
     addCommand(openCommand, {}, tr("Open Attached"), {[this] { openBook(false); }, isBook});
     addCommand(openDetachedCommand, {}, tr("Open Detached"), {[this] { openBook(true); }, isBook});
@@ -150,8 +153,8 @@ void CLMLibMan::addCommands()
                {[this] { m_tree->cut(m_tree->chosen()); }, [this] { return m_tree->canMove(m_tree->chosen()); }},
                QKeySequence::Cut);
     addCommand(pasteCommand, {}, tr("Paste"),
-               {[this] { m_tree->move(m_tree->chosen(), m_tree->cutItem()); },
-                [this] { return m_tree->canDropOn(m_tree->chosen(), m_tree->cutItem()); }},
+               {[this, target] { m_tree->move(target(), m_tree->cutItem()); },
+                [this, target] { return m_tree->canDropOn(target(), m_tree->cutItem()); }},
                QKeySequence::Paste);
     addCommand(removeBookCommand, {}, tr("Remove"), {[this] { removeBook(); }, isBook}, QKeySequence::Delete);
     addCommand(addFolderCommand, icon("folder-add"), tr("Add Folder..."),

@@ -65,6 +65,7 @@ CLMSearchLibraryDlg::CLMSearchLibraryDlg(QWidget* parent, CLMLibMan& library)
     m_results->setMinimumHeight(resultsHeight);
     m_results->header()->setStretchLastSection(false);
     m_results->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    m_results->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
     m_results->hide();
     body()->addWidget(m_results, 1);
 

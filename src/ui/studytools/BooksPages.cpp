@@ -94,7 +94,9 @@ void ShownBooksPage::addList(const QString& heading, const QString& explanation,
 {
     auto* const books = new CLMCheckListBox;
     books->SetCheckedByBoxOnly(); // among hundreds one clicks into the list, and types a name
-    listBooks(*books, CLMSettings::Instance()->m_booksettings.*list, library());
+    const bool isCopied = list == &LMBookSelect::CLMBookSettings::m_passagebibles;
+    listBooks(*books, CLMSettings::Instance()->m_booksettings.*list, library(),
+              isCopied ? ChosenOrder::asChosen : ChosenOrder::byName);
     if (!books->count()) {
         delete books;
         return;

@@ -155,7 +155,6 @@ private slots:
         row("commentary to Bibles", "Matthew Henry", "Bibles", false);
         row("commentary to dictionaries", "Matthew Henry", "Dictionaries", true);
         row("to the folder it is in", "Matthew Henry", "Commentaries", false);
-        row("onto a book", "Matthew Henry", "Easton", false);
         row("folder of the user", "My Notes", "Dictionaries", true);
         row("folder into itself", "My Notes", "Inner", false);
         row("folder of the program", "Commentaries", "Other Books", false);
@@ -181,6 +180,16 @@ private slots:
         const QString parent = item(source)->parent() ? item(source)->parent()->text(0) : QString();
         m_pane->ReloadTree();
         QCOMPARE(item(source)->parent() ? item(source)->parent()->text(0) : QString(), parent);
+    }
+
+    void pastesBesideABook()
+    {
+        m_tree->choose(item("Easton"));
+        QTest::keyClick(m_tree, Qt::Key_X, Qt::ControlModifier);
+        m_tree->choose(item("Matthew Henry"));
+        QVERIFY(!m_tree->canDropOn(item("Matthew Henry"), item("Easton")));
+        QTest::keyClick(m_tree, Qt::Key_V, Qt::ControlModifier);
+        QCOMPARE(item("Easton")->parent(), item("Matthew Henry")->parent());
     }
 
     void escapeTakesBackWhatWasCut()
@@ -442,6 +451,9 @@ private slots:
                  (std::vector<QString>{"Sermons (1.pdf)", "Sermons (/a)", "Sermons (/b)"}));
         QCOMPARE(listedNames({sermons("/a/1.zid", 1), sermons("/b/1.zid", 2)}),
                  (std::vector<QString>{"Sermons, Ed.1", "Sermons, Ed.2"}));
+        LMLibrary::_sBook untitled = *sermons("/a/3.pdf");
+        untitled.TITLE.clear();
+        QCOMPARE(uniqueName({}, untitled, *m_library), "3.pdf");
     }
 
     void findsBooksByTitle_data()

@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "books/BookSelection.h"
 #include "books/DefaultBooks.h"
+#include "libraryui/BookNames.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
@@ -12,7 +13,6 @@
 #include <QLocale>
 
 #include <algorithm>
-#include <ranges>
 
 using LMLibrary::BookPtr;
 using LMLibrary::CLibrary;
@@ -214,8 +214,9 @@ std::vector<TabLocation> BuildCommentaryTabs(const CLMBookReference& passage, CL
     const std::vector<BookPtr> commentaries =
         LMBookSelect::GetSelectedCatalogueBooks(library, ebcCommentaries, selection.m_commentaries);
     BookTabs tabs(books);
-    for (const BookPtr& book : commentaries | std::views::reverse)
-        tabs.add(*book, passage, BookTabs::Name::title);
+    for (const lm::NamedBook& named : lm::listByName(commentaries)) // as in the library
+        if (const BookPtr book = library.FindBook(named.id))
+            tabs.add(*book, passage, BookTabs::Name::title);
     return tabs.take().tabs;
 }
 

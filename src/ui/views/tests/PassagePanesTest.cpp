@@ -72,6 +72,7 @@ private slots:
         LMLibrary::_sBook other = *LM::services().m_library->FindBook(henry);
         other.PKID = 0;
         other.BOOKID = lm::BookId(henry + 1);
+        other.TITLE = "Other";
         other.LOCATION = folder.filePath("other.zid");
         lm::ZidWriter book({.id = other.BOOKID, .title = "Other", .category = "Commentaries", .syncType = "verse"});
         book.beginNode({.level = 0, .title = "Other", .startsPage = true});
@@ -88,6 +89,7 @@ private slots:
             program.showPane(lm::commentaryPane);
             auto* const tabs = program.pane(lm::commentaryPane)->widget()->findChild<QTabBar*>();
             QCOMPARE(tabs->count(), 2);
+            QVERIFY(tabs->tabText(0) < tabs->tabText(1)); // as in the library
             if (!isRestarted)
                 tabs->setCurrentIndex(chosen = 1 - tabs->currentIndex());
             goTo(verse(66, 1, 1)); // of which none speaks
