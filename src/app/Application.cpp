@@ -188,7 +188,7 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
 {
     // What he opens elsewhere comes to him, unless he already writes on here.
     QWidget* const focus = QApplication::focusWidget();
-    const QPointer<QWidget> written = focus && m_notices.isWriting() && lm::takesText(*focus) ? focus : nullptr;
+    const QPointer<QWidget> written = focus && m_notices.isTyping() && lm::takesText(*focus) ? focus : nullptr;
     std::string address;
     std::vector<lm::BookId> books;
     for (const QString& argument : arguments) {

@@ -61,9 +61,14 @@ void Notices::awaitLetters()
         m_sinceLetter.start();
 }
 
+bool Notices::isTyping() const
+{
+    return m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(writingPause);
+}
+
 bool Notices::isWriting() const
 {
-    return !findForm() && m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(writingPause);
+    return !findForm() && isTyping();
 }
 
 void Notices::tell(const QString& text)

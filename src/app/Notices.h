@@ -22,8 +22,8 @@ public:
     void tell(const QString& text);
     /// The window that they belong to from now on.
     void setWindow(QWidget* window);
-    /// In a text, not in a form. Then a message waits until he pauses.
-    bool isWriting() const;
+    /// He has pressed a letter just now, and goes on where he did.
+    bool isTyping() const;
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -34,6 +34,8 @@ private:
     void showAtEnd();
     /// While the program was busy, he may have written on: those letters are still to come.
     void awaitLetters();
+    /// In a text, not in a form. Then the message waits until he pauses.
+    bool isWriting() const;
     /// Whether it lies behind a form, where nobody can answer it.
     bool isCovered() const;
 

@@ -98,7 +98,7 @@ void ApplicationTest::whoWritesKeepsTheKeys()
 {
     const QTemporaryDir home;
     settle(home);
-    const QString others[] = {home.filePath("written.zid"), home.filePath("read.zid")};
+    const QString others[] = {home.filePath("1.zid"), home.filePath("2.zid"), home.filePath("3.zid")};
     for (const QString& other : others)
         writeBook(4712 + int(&other - others), other);
 
@@ -116,19 +116,28 @@ void ApplicationTest::whoWritesKeepsTheKeys()
         OpenBookById(lm::BookId(4711));
         CLMDocBase* const read = documents.active();
         QVERIFY(read);
-        auto* const box = frame->findChild<QLineEdit*>();
-        frame->activateWindow();
-        box->setFocus();
-        QTRY_VERIFY(box->hasFocus());
-        QTest::keyClick(frame->windowHandle(), 'J');
-        emit instance.secondInstance({others[0]});
-        QCOMPARE(documents.all().size(), 2U);
-        QCOMPARE(documents.active(), read);
-        QVERIFY(box->hasFocus());
-
+        const auto write = [&](QWidget* text, const QString& other) {
+            const std::size_t count = documents.all().size();
+            text->window()->activateWindow();
+            text->setFocus();
+            QTRY_VERIFY(text->hasFocus());
+            QTest::keyClick(text->window()->windowHandle(), 'J');
+            emit instance.secondInstance({other});
+            QCOMPARE(documents.all().size(), count + 1);
+            QCOMPARE(documents.active(), read);
+            QVERIFY(text->hasFocus());
+        };
+        write(frame->findChild<QLineEdit*>(), others[0]);
+        {
+            CLMVistaDialog form(frame); // what he does there is for the book before it
+            auto* const field = new QLineEdit;
+            form.body()->addWidget(field);
+            form.open();
+            write(field, others[1]);
+        }
         QTest::qWait(1'600); // a pause: he has asked for it elsewhere
-        emit instance.secondInstance({others[1]});
-        QCOMPARE(documents.all().size(), 3U);
+        emit instance.secondInstance({others[2]});
+        QCOMPARE(documents.all().size(), 4U);
         QCOMPARE(documents.active(), documents.all().back());
     });
     user.start(100);

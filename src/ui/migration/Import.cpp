@@ -10,6 +10,7 @@
 #include "search/SearchStore.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/SectionName.h"
 #include "shell/UIEvents.h"
 #include "studytools/StudyTools.h"
 #include "userdata/AnnotationStore.h"
@@ -54,7 +55,7 @@ QString nameNotes(const std::vector<std::int32_t>& notes)
         const QString title =
             book ? QString::fromStdString(book->GetInformation()->GetTitle()) : Import::tr("A book that is gone");
         names += book && note->GetSectionKey() >= 0
-                     ? title + QStringLiteral(", ") + book->GetStructure()->GetTitle(note->GetSectionKey())
+                     ? title + QStringLiteral(", ") + GetSectionName(*book->GetStructure(), note->GetSectionKey())
                      : title;
     }
     return nameFirst(names, qsizetype(notes.size()));
