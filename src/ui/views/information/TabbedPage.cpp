@@ -78,12 +78,12 @@ QToolButton* TabbedPage::addButton(const char* icon, const QString& text)
     return button;
 }
 
-void TabbedPage::setTabs(std::vector<TabLocation> tabs, int defaultIndex)
+void TabbedPage::setTabs(std::vector<TabLocation> tabs, std::optional<int> defaultIndex)
 {
     m_tabs = std::move(tabs);
     int front = findTab(m_chosen);
     if (front < 0)
-        front = findTab(m_shown.book);
+        front = defaultIndex.value_or(std::max(findTab(m_shown.book), 0));
     {
         const QSignalBlocker blocker(m_tabBar);
         // A single long name needs no buttons to scroll to its end.
@@ -92,7 +92,7 @@ void TabbedPage::setTabs(std::vector<TabLocation> tabs, int defaultIndex)
             m_tabBar->removeTab(m_tabBar->count() - 1);
         for (const TabLocation& tab : m_tabs)
             m_tabBar->addTab(QString(tab.name).replace(u'&', QStringLiteral("&&")));
-        m_tabBar->setCurrentIndex(front < 0 ? defaultIndex : front);
+        m_tabBar->setCurrentIndex(front);
     }
     showTab(m_tabBar->currentIndex());
 }

@@ -4,6 +4,8 @@
 
 #include <QWidget>
 
+#include <optional>
+
 class CLMHtmlCtrl;
 class QTabBar;
 class QToolButton;
@@ -22,8 +24,9 @@ class TabbedPage : public QWidget
 public:
     TabbedPage(MainWindow& window, int paneId);
 
-    /// The book that the reader chose is in front where it is among them, else the last one that he saw.
-    void setTabs(std::vector<TabLocation> tabs, int defaultIndex = 0);
+    /// The book that the reader chose is in front where it is among them, else the default one; without that, the last
+    /// one that he saw.
+    void setTabs(std::vector<TabLocation> tabs, std::optional<int> defaultIndex = {});
     /// For the next tabs, as if the reader had done it; 0 for the default one.
     void chooseBook(BookId book)
     {

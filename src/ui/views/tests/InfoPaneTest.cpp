@@ -109,6 +109,16 @@ private slots:
         QCOMPARE(program.shownTab(), "KJV");
     }
 
+    void theDefaultBibleComesBackWhereItHasThePlace()
+    {
+        Program program;
+        CLMInfoPane* const pane = program.openPane();
+        QVERIFY(pane->ShowLocationUrl(passage(2, 1)));
+        QCOMPARE(program.shownTab(), "KJV");
+        QVERIFY(pane->ShowLocationUrl(passage(1, 1)));
+        QCOMPARE(program.shownTab(), "WEB");
+    }
+
     void nothingToShowLeavesItAsItIs()
     {
         Program program;
