@@ -200,7 +200,7 @@ QString CustomizeDialog::findProblem(const QKeySequence& key) const
     const QKeyCombination pressed = key[0];
     const bool isFunctionKey = pressed.key() >= Qt::Key_F1 && pressed.key() <= Qt::Key_F35;
     if (!isFunctionKey && !(pressed.keyboardModifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
-        return tr("Hold Ctrl or Alt as well: this key is needed for reading and writing.");
+        return tr("Hold Ctrl as well: this key is needed for reading and writing.");
     // Those that go from window to window, the one that shows the ribbon's letters, and these letters: they open its
     // tabs and menus, and which ones do depends on what is open.
     const bool isLetter = pressed.key() < Qt::Key_Escape && QChar(pressed.key()).isLetterOrNumber();
