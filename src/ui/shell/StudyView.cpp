@@ -90,6 +90,8 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
         window.dockView(&document, Qt::RightDockWidgetArea, entry.m_nDockId);
     // Its own place, which it goes back to whatever the mode for following others is.
     document.Sync(entry.m_strURL, true);
+    if (entry.m_eDocType == dtOnlinePage && !document.GetBookId()) // it tells its title once somebody looks at it
+        document.SetTitle(QString::fromStdString(entry.m_strDesc));
     if (view)
         view->SetReadingPlace(entry.m_strReadingPlace);
     document.SetSyncEnabled(entry.m_bSyncable);

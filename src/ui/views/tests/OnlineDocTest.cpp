@@ -6,6 +6,7 @@
 #include "libraryui/WebProviders.h"
 #include "locations/BookLocation.h"
 #include "shell/OpenDocument.h"
+#include "shell/StudyView.h"
 #include "userdata/tests/WebServer.h"
 #include "web/HtmlView.h"
 #include "web/tests/Answer.h"
@@ -154,6 +155,19 @@ private slots:
             QTRY_VERIFY(!ended.empty());
         }
         QTRY_VERIFY_WITH_TIMEOUT(says(page, "broken down"), 15'000);
+    }
+
+    void pagesKeepTheirTitlesUntilTheyAreSeenAgain()
+    {
+        m_web.page("light", "<title>Light of the world</title>text");
+        CLMDocBase* const page = OpenDocumentFile(GetDocTypePseudoName(dtOnlinePage));
+        page->Sync(m_web.address("light").toStdString(), true);
+        QTRY_COMPARE(page->GetTitle(), "Light of the world");
+        CLMStudyView windows;
+        windows.Capture(*m_program);
+        QStringList problems;
+        QVERIFY(windows.Apply(*m_program, problems));
+        QCOMPARE(m_program->documents().all().back()->GetTitle(), "Light of the world");
     }
 
     /// Pages share processes, and one whose script never ends keeps the others waiting.
