@@ -46,6 +46,10 @@ bool Notices::eventFilter(QObject* object, QEvent* event)
         if (m_isComing)
             return true;
     }
+    if (isKey)
+        m_sinceKey.start();
+    else if (event->type() == QEvent::MouseButtonPress)
+        m_sinceKey.invalidate();
     const auto* const key = isKey ? static_cast<const QKeyEvent*>(event) : nullptr;
     if (key && !key->text().isEmpty() && !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
         m_sinceLetter.start();
@@ -63,12 +67,12 @@ void Notices::awaitLetters()
 
 bool Notices::isTyping() const
 {
-    return m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(writingPause);
+    return m_sinceKey.isValid() && !m_sinceKey.hasExpired(writingPause);
 }
 
 bool Notices::isWriting() const
 {
-    return !findForm() && isTyping();
+    return !findForm() && m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(writingPause);
 }
 
 void Notices::tell(const QString& text)

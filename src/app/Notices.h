@@ -22,7 +22,7 @@ public:
     void tell(const QString& text);
     /// The window that they belong to from now on.
     void setWindow(QWidget* window);
-    /// He has pressed a letter just now, and goes on where he did.
+    /// He has pressed a key just now, and goes on where he did.
     bool isTyping() const;
 
 protected:
@@ -41,6 +41,7 @@ private:
 
     QPointer<QWidget> m_window;
     QPointer<QDialog> m_message;
+    QElapsedTimer m_sinceKey;    ///< invalid after a click
     QElapsedTimer m_sinceLetter; ///< invalid when the reader has chosen or answered something since
     QElapsedTimer m_sinceLook;
     bool m_isComing = false;     ///< the message that he has to read first
