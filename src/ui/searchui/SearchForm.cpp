@@ -152,25 +152,43 @@ void SearchForm::AddButtons(int helpTopic)
     m_query->lineEdit()->selectAll();
 }
 
-/// A field that loses the keyboard to an aid loses its selection too, though that is what the aid writes over.
+/// A field that loses the keyboard loses its selection too, though that is what an aid writes over.
 void SearchForm::RememberSelection()
 {
     const QLineEdit& field = *m_query->lineEdit();
-    if (!m_aids || !m_aids->isAncestorOf(QApplication::focusWidget()))
+    if (m_query->hasFocus())
         m_selection = {field.selectionStart(), field.selectionLength()};
+}
+
+/// False when nothing was selected.
+bool SearchForm::SelectAgain()
+{
+    const auto [start, length] = std::exchange(m_selection, {});
+    if (length > 0)
+        m_query->lineEdit()->setSelection(start, length);
+    return length > 0;
 }
 
 void SearchForm::InsertChar(QChar c)
 {
-    const auto [start, length] = std::exchange(m_selection, {});
-    if (length > 0 && m_lastField == m_query->lineEdit())
-        m_lastField->setSelection(start, length);
+    if (m_lastField == m_query->lineEdit())
+        SelectAgain();
     m_lastField->insert(c);
 }
 
 void SearchForm::DeleteChar()
 {
+    if (m_lastField == m_query->lineEdit())
+        SelectAgain();
     m_lastField->backspace();
+}
+
+void SearchForm::AddWord(const QString& word)
+{
+    if (!SelectAgain())
+        return AppendText(u' ' + word);
+    m_query->lineEdit()->insert(word);
+    m_query->setFocus();
 }
 
 QCheckBox* SearchForm::MakeOption(Option option)
@@ -238,6 +256,7 @@ void SearchForm::AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greek
 /// The fields of the aids themselves don't count.
 void SearchForm::FollowFocus(QWidget* widget)
 {
+    RememberSelection();
     const auto* const box = qobject_cast<QComboBox*>(widget);
     if (QLineEdit* const field = box ? box->lineEdit() : nullptr;
         field && isAncestorOf(field) && !m_aids->isAncestorOf(field))
@@ -247,6 +266,7 @@ void SearchForm::FollowFocus(QWidget* widget)
 void SearchForm::AppendText(const QString& text)
 {
     QLineEdit& field = *m_query->lineEdit();
+    m_selection = {};
     field.end(false);
     field.insert(field.text().isEmpty() ? text.trimmed() : text);
     field.setFocus();

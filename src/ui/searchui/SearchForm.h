@@ -33,15 +33,16 @@ public:
     /// The search that follows looks only in what this query has found.
     void LookWithin(const QString& query);
 
-    // These change the field that was used last.
+    // These change the field that was used last, words the query. What is selected there is written over.
     void InsertChar(QChar c) override;
     void DeleteChar() override;
-    /// Adds to the query.
-    void AppendText(const QString& text) override;
+    void AddWord(const QString& word) override;
 
 protected:
     SearchForm(QWidget* parent, const SearchServices& services, const QString& title, const QString& icon);
 
+    /// Behind the query.
+    void AppendText(const QString& text);
     /// The rows for the query, for how it is read and for what is wrong with it.
     void AddQuery(QFormLayout& form);
     /// Adds pages with an on-screen keyboard and with the words of books, or of the only book that counts, a Greek one.
@@ -85,6 +86,7 @@ protected:
 private:
     void FollowFocus(QWidget* widget);
     void RememberSelection();
+    bool SelectAgain();
     void ReadQuery();
 
     std::vector<std::pair<Option, QCheckBox*>> m_options;

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-/// A field that keyboard, word list and tags write into.
+/// A field that keyboard and word list write into.
 class CLMKeyboardInput
 {
 public:
@@ -10,5 +10,6 @@ public:
     virtual void InsertChar(QChar c) = 0;
     /// The one before the caret.
     virtual void DeleteChar() = 0;
-    virtual void AppendText(const QString& text) = 0;
+    /// In place of what is selected, else behind the others.
+    virtual void AddWord(const QString& word) = 0;
 };

@@ -208,5 +208,5 @@ void CLMWordListDialog::InsertWord()
 {
     const QString word = m_list->currentIndex().data().toString();
     if (!word.isEmpty())
-        m_input.AppendText(u' ' + word);
+        m_input.AddWord(word);
 }

@@ -16,6 +16,7 @@
 #include "views/tests/ReadingDesk.h"
 #include "web/tests/Answer.h"
 
+#include <QCheckBox>
 #include <QLineEdit>
 #include <QListView>
 #include <QPushButton>
@@ -160,11 +161,19 @@ private slots:
         answerDialog([](QDialog& dialog) {
             auto* const query = dialog.findChild<QLineEdit*>();
             QCOMPARE(query->text(), "λεγω:VPA");
+            // The last search is selected, so the first word takes its place, whatever was ticked before.
+            dialog.findChild<QCheckBox*>()->setFocus();
+            auto* const start = dialog.findChild<QLineEdit*>("start");
+            for (const char* const words : {"λαμβάνω", "λαμβάνω λαμβάνω"}) {
+                start->setFocus();
+                start->selectAll();
+                QTest::keyClicks(start, "la");
+                QTest::keyClick(start, Qt::Key_Return);
+                QCOMPARE(query->text(), words);
+            }
             query->setText("λόγος OR (logos)"); // Latin letters are tags here
             QTest::keyClick(query, Qt::Key_Return);
             QVERIFY(dialog.isVisible());
-            auto* const start = dialog.findChild<QLineEdit*>("start");
-            QTest::keyClicks(start, "la");
             const auto choose = [&] {
                 query->clear();
                 QTest::keyClick(start, Qt::Key_Return);
