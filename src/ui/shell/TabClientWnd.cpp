@@ -1,10 +1,12 @@
 #include "shell/TabClientWnd.h"
 
 #include "kit/WholeText.h"
+#include "kit/WritersClicks.h"
 #include "shell/Focus.h"
 #include "shell/TabGroup.h"
 
 #include <QRubberBand>
+#include <QScopeGuard>
 
 #include <algorithm>
 #include <cmath>
@@ -283,6 +285,11 @@ void CLMTabClientWnd::Drop(QWidget* page, const QPoint& globalPosition)
     const DropPlace place = PlaceAt(globalPosition);
     if (!place.group || !page)
         return;
+    // Who puts a book beside what he writes goes on writing.
+    const auto writeOn = qScopeGuard([written = QPointer(lm::WritersClicks::textLeft())] {
+        if (written && lm::isInSight(*written))
+            lm::giveKeys(*written);
+    });
     if (!place.isNewGroup) {
         Move(page, place.group);
         return;

@@ -1128,13 +1128,17 @@ private slots:
     void aTabIsDraggedToTheEdgeOfItsGroup()
     {
         Program program;
-        program.open();
         QWidget* const page = program.open()->page();
+        QLineEdit note(program.open()->page());
+        note.show();
+        note.setFocus();
+        QTRY_VERIFY(note.hasFocus());
         auto* const group = program.findChild<QTabWidget*>();
         QTabBar* const bar = group->findChild<QTabBar*>();
-        const QPoint start = bar->tabRect(1).center();
+        const QPoint start = bar->tabRect(0).center();
         const QPoint end = bar->mapFromGlobal(group->mapToGlobal(QPoint(group->width() - 20, group->height() / 2)));
-        QTest::mousePress(bar, Qt::LeftButton, {}, start);
+        QTest::mousePress(program.windowHandle(), Qt::LeftButton, {}, bar->mapTo(&program, start));
+        QTRY_VERIFY(!note.hasFocus());
         const auto drag = [bar](const QPoint& place) {
             QMouseEvent move(QEvent::MouseMove, place, bar->mapToGlobal(place), Qt::NoButton, Qt::LeftButton, {});
             QCoreApplication::sendEvent(bar, &move);
@@ -1144,6 +1148,7 @@ private slots:
         QTest::mouseRelease(bar, Qt::LeftButton, {}, end);
         QCOMPARE(program.tabs().GetTabPosition(page), (CLMWorkspaceInfo{1, 0}));
         QVERIFY(!program.tabs().IsHorizSplit());
+        QTRY_VERIFY(note.hasFocus());
     }
 
     void aCrossThatComesUnderThePointerClosesNothingAtFirst()
