@@ -446,7 +446,11 @@ Ribbon::Ribbon(QWidget* parent)
     layout->addWidget(m_pages);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
 
-    connect(m_tabs, &QTabBar::currentChanged, this, [this](int tab) { m_pages->setCurrentWidget(m_tabPages[tab]); });
+    connect(m_tabs, &QTabBar::currentChanged, this, [this](int tab) {
+        m_pages->setCurrentWidget(m_tabPages[tab]);
+        if (m_tabPages[tab]->icon().isNull())
+            m_pageBefore = m_tabPages[tab];
+    });
     connect(m_tabs, &QTabBar::tabBarClicked, this, [this](int tab) {
         // The second half of a double click comes as one of its own.
         if (!m_sinceClick.isValid() || m_sinceClick.hasExpired(QApplication::doubleClickInterval())) {
@@ -592,8 +596,6 @@ void Ribbon::showContextTab(RibbonPage* page, bool visible)
     if (!visible && page == m_pageToCome)
         m_pageToCome = nullptr;
     if (visible) {
-        if (m_tabs->tabIcon(m_tabs->currentIndex()).isNull())
-            m_pageBefore = m_tabPages[m_tabs->currentIndex()];
         insertTab(page);
         if (m_isTabKept)
             m_pageToCome = page;
@@ -644,7 +646,8 @@ void Ribbon::hearReader(QObject* receiver, const QEvent& event)
     auto* const widget = static_cast<QWidget*>(receiver);
     const bool isWritten =
         event.type() == QEvent::MouseButtonPress || !static_cast<const QKeyEvent&>(event).text().isEmpty();
-    if (isAncestorOf(widget) || (!isWritten && !isReadersKey(*receiver, event)))
+    // What he answers a dialog is no text of his.
+    if (isAncestorOf(widget) || widget->window()->isModal() || (!isWritten && !isReadersKey(*receiver, event)))
         return;
     m_isTabKept = false;
     if (m_pageToCome && isWritten && takesText(*widget))

@@ -189,7 +189,7 @@ private:
     QWidget* m_field = nullptr;
     int m_leastFieldWidth = 0;
     int m_fieldWidth = 0;
-    RibbonPage* m_pageBefore = nullptr; ///< those of the context tabs
+    RibbonPage* m_pageBefore = nullptr; ///< the last one that is no context tab's
     RibbonPage* m_pageToCome = nullptr; ///< once the reader writes
     bool m_isTabKept = false;           ///< until he does something
     QList<QAction*> m_quickAccess;

@@ -546,8 +546,19 @@ private slots:
         m_ribbon->showContextTab(edit, true);
         QCOMPARE(tabs->count(), 3);
         QCOMPARE(tabs->currentIndex(), 1);
+
+        tabs->setCurrentIndex(0);
+        QDialog dialog(m_window.get());
+        QLineEdit answer(&dialog);
+        dialog.open();
+        QTest::keyClick(&answer, Qt::Key_A);
+        QCOMPARE(tabs->currentIndex(), 0);
+        dialog.close();
+
         QTest::keyClick(&note, Qt::Key_A);
         QCOMPARE(tabs->currentIndex(), 2);
+        m_ribbon->showContextTab(edit, false);
+        QCOMPARE(tabs->currentIndex(), 0); // where he was last
     }
 
     void contextTabLeavesTheFirstTabsWhereTheyAre()
