@@ -3,6 +3,7 @@
 #include "app/Notices.h"
 #include "base/DatabasePlace.h"
 #include "base/Drive.h"
+#include "base/DriveTimer.h"
 #include "books/BookCache.h"
 #include "books/BookSelection.h"
 #include "books/DefaultBooks.h"
@@ -23,6 +24,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/StudyView.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 #include "userdata/NewPrinting.h"
@@ -37,15 +39,10 @@
 #include <QDirIterator>
 #include <QElapsedTimer>
 #include <QFile>
-#include <QFutureWatcher>
-#include <QPromise>
 #include <QThread>
 #include <QTimer>
 
 #include <set>
-#include <thread>
-
-#include <unistd.h>
 
 namespace lm
 {
@@ -114,10 +111,10 @@ void keepOutline(CLMAnnotationStore& marks, const CLMBookCache& books, const CLM
         while (!readOn(std::chrono::milliseconds(100)));
         return;
     }
-    auto* const timer = new QTimer(&marks);
+    auto* const timer = new DriveTimer(&marks);
     timer->setObjectName(name);
     timer->setInterval(50);
-    QObject::connect(timer, &QTimer::timeout, &marks, [book, readOn, timer] { // which the reader needs
+    QObject::connect(timer, &DriveTimer::due, &marks, [book, readOn, timer] { // which the reader needs
         if (readOn(std::chrono::milliseconds(10)))
             timer->deleteLater();
     });
@@ -243,28 +240,17 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
     followAll();
 }
 
-/// A drive that is gone may let whoever asks it wait for minutes, so a thread asks first, for which nobody waits.
 void watchBooks(const LM::CLMGlobalObjects& objects)
 {
-    auto* const timer = new QTimer(objects.m_events.get());
-    auto* const drives = new QFutureWatcher<void>(timer);
+    auto* const timer = new DriveTimer(objects.m_events.get());
     timer->setSingleShot(true);
-    QObject::connect(timer, &QTimer::timeout, drives, [drives, &objects] {
-        std::vector<QByteArray> files;
+    QObject::connect(timer, &DriveTimer::due, timer, [timer, &objects] {
+        ShowReplacedBooks();
+        QStringList files; // may lie on drives of their own
         for (const BookId id : objects.m_bookCache->GetOpenBooks())
             if (const LMLibrary::BookPtr book = objects.m_library->FindBook(id))
-                files.push_back(QFile::encodeName(book->LOCATION));
-        QPromise<void> answer;
-        drives->setFuture(answer.future());
-        answer.start();
-        std::thread([answer = std::move(answer), files = std::move(files)]() mutable {
-            for (const QByteArray& file : files)
-                std::ignore = access(file, F_OK);
-            answer.finish();
-        }).detach();
-    });
-    QObject::connect(drives, &QFutureWatcher<void>::finished, timer, [timer] {
-        ShowReplacedBooks();
+                files += book->LOCATION;
+        timer->SetFiles(files);
         timer->start();
     });
     timer->start(watchingTime);
@@ -276,11 +262,17 @@ std::string placeEntry()
     return (CLMAppPaths::GetSettingsFolder() + QStringLiteral("/library.place")).toStdString();
 }
 
+/// The library that was open last.
+bool isCatalogueGone(const CLMAppPaths& paths)
+{
+    const QString file = paths.GetLibraryFile();
+    return !QFile::exists(file) && ReadUserArchiveText(placeEntry()) == file.toStdString();
+}
+
 /// Its drive may not be connected yet. Whoever has taken only a damaged catalogue away still has his books there.
 bool isLibraryAway(const CLMAppPaths& paths)
 {
-    const QString file = paths.GetLibraryFile();
-    return !QFile::exists(file) && ReadUserArchiveText(placeEntry()) == file.toStdString() &&
+    return isCatalogueGone(paths) &&
            !QDirIterator(paths.GetBooksFolder(), QDir::Files, QDirIterator::Subdirectories).hasNext();
 }
 
@@ -313,10 +305,26 @@ bool waitForLibrary(const CLMAppPaths& paths)
     return true;
 }
 
+/// They may lie anywhere, the default Bible among them.
+QStringList enterBooksOfWindows(LMLibrary::CLibrary& library, LMVolinstall::CLMVolinstall installer)
+{
+    QStringList problems;
+    CLMStudyView last;
+    last.Load();
+    for (const CLMStudyViewEntry& window : last.m_documents) {
+        const QString file = QString::fromStdString(window.m_strFileName);
+        const bool isBook = window.m_eDocType == dtBook || window.m_eDocType == dtPdf;
+        if (isBook && QFile::exists(file) && !library.FindBookByLocation(file))
+            problems += installer.InstallBook(file).problems;
+    }
+    return problems;
+}
+
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
 {
     const QString file = paths.GetLibraryFile();
     QStringList problems{tellReplaced(file)};
+    const bool isLost = isCatalogueGone(paths) && !isLibraryAway(paths);
     const bool isWanted = waitForLibrary(paths);
     bool isRepaired = false;
     if (library.Open(isWanted ? file : QStringLiteral(":memory:")) == LMLibrary::CLibrary::State::notACatalogue) {
@@ -344,8 +352,16 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     if (library.state() == LMLibrary::CLibrary::State::created) {
         CProgressWnd progress(nullptr, QObject::tr("Reading your books"), false);
         problems += scanner.Rescan(progress).problems;
+        if (isLost) {
+            problems += enterBooksOfWindows(library, {library, factory, paths.GetBooksFolder()});
+            problems.append(
+                QObject::tr("%1, the list of your library, is missing. The books in your books folder and in your "
+                            "windows are entered anew; other books, your own folders, feeds and web pages are not. If "
+                            "you have that file elsewhere, end the program and put it back.")
+                    .arg(QDir::toNativeSeparators(file)));
+        }
     }
-    if (isRepaired)
+    if (isRepaired || isLost)
         scanner.RestoreParallelBooks();
     scanner.FollowMovedBooks();
     scanner.RestoreHeaders();

@@ -2,17 +2,25 @@
 #include "app/Registration.h"
 #include "app/SingleInstance.h"
 #include "app/Stores.h"
+#include "base/Drive.h"
 #include "base/SafeFile.h"
 #include "core/AppPaths.h"
+#include "kit/Splash.h"
+#include "kit/TaskDialog.h"
+#include "kit/Theme.h"
 #include "web/WebScheme.h"
 
 #include <QApplication>
 #include <QDir>
+#include <QEventLoop>
+#include <QFutureWatcher>
 #include <QImageReader>
 #include <QLoggingCategory>
 #include <QStorageInfo>
+#include <QTimer>
 
 #include <cstdio>
+#include <limits>
 
 #include <unistd.h>
 
@@ -102,15 +110,41 @@ int changeRegistration(void (*change)())
     }
 }
 
-/// What needs no window, and no display either. Nothing when the program has to run.
-std::optional<int> runWithoutWindow(int argc, char** argv, CSingleInstance& instance)
+/// False when time is up, in milliseconds.
+bool waitFor(const QFuture<void>& answer, int time)
 {
-    const QCoreApplication application(argc, argv);
-    const QStringList arguments = QCoreApplication::arguments();
-    if (arguments.contains(registerSwitch))
-        return changeRegistration(lm::registerServer);
-    if (arguments.contains(unregisterSwitch))
-        return changeRegistration(lm::unregisterServer);
+    QEventLoop loop;
+    QFutureWatcher<void> watcher;
+    QObject::connect(&watcher, &QFutureWatcherBase::finished, &loop, &QEventLoop::quit);
+    watcher.setFuture(answer);
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    loop.exec();
+    return answer.isFinished();
+}
+
+/// The drive of the user's folders sleeps. False when he doesn't want to wait for it.
+bool waitWithPicture(const QFuture<void>& folders)
+{
+    constexpr int waking = 3'000;
+    lm::applyTheme(lm::Theme::blue);
+    CLMSplash splash;
+    splash.Show();
+    if (waitFor(folders, waking))
+        return true;
+    lm::TaskDialog note(nullptr);
+    note.SetMainInstruction(QObject::tr("The drive of your books or notes doesn't answer yet"));
+    note.setContent(QObject::tr("It may be waking up. The program goes on as soon as it's there."));
+    note.setIcon(lm::TaskIcon::information);
+    note.addTaskButton(QObject::tr("Close"), lm::idCancel, true);
+    QFutureWatcher<void> watcher;
+    QObject::connect(&watcher, &QFutureWatcherBase::finished, &note, &QDialog::accept);
+    watcher.setFuture(folders);
+    return note.exec() != lm::idCancel;
+}
+
+/// Nothing when the program has to run: no other one has the user's folders.
+std::optional<int> takeFolders(CSingleInstance& instance)
+{
     const CLMAppPaths paths;
     const bool canBegin = lm::findFolderProblem(paths).isEmpty();
     if (canBegin && !instance.Create(paths.GetDataFolder(), readArguments()))
@@ -120,12 +154,33 @@ std::optional<int> runWithoutWindow(int argc, char** argv, CSingleInstance& inst
     return {};
 }
 
+/// What needs no window, and no display either. Nothing when the program has to run; `sleeping` are the user's folders
+/// if they don't answer.
+std::optional<int> runWithoutWindow(int argc, char** argv, CSingleInstance& instance,
+                                    std::optional<QFuture<void>>& sleeping)
+{
+    constexpr int patience = 800;
+    const QCoreApplication application(argc, argv);
+    const QStringList arguments = QCoreApplication::arguments();
+    if (arguments.contains(registerSwitch))
+        return changeRegistration(lm::registerServer);
+    if (arguments.contains(unregisterSwitch))
+        return changeRegistration(lm::unregisterServer);
+    const QFuture<void> folders = lm::askInThread([] { CLMAppPaths(); });
+    const bool isAutomation = arguments.contains(automationSwitch);
+    if (waitFor(folders, isAutomation ? std::numeric_limits<int>::max() : patience))
+        return takeFolders(instance);
+    sleeping = folders;
+    return {};
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
     CSingleInstance instance;
-    if (const std::optional<int> result = runWithoutWindow(argc, argv, instance))
+    std::optional<QFuture<void>> sleeping;
+    if (const std::optional<int> result = runWithoutWindow(argc, argv, instance, sleeping))
         return *result;
 
     prepareEnvironment();
@@ -135,6 +190,12 @@ int main(int argc, char** argv)
     QApplication::setQuitOnLastWindowClosed(false);
     constexpr int mostMegabytes = 512; // of a sheet that was scanned with 600 dpi
     QImageReader::setAllocationLimit(mostMegabytes);
+    if (sleeping) {
+        if (!waitWithPicture(*sleeping))
+            return EXIT_SUCCESS;
+        if (const std::optional<int> result = takeFolders(instance))
+            return *result;
+    }
     const bool isAutomation = QCoreApplication::arguments().contains(automationSwitch);
     return CLMApp().Run(instance, readArguments(), isAutomation ? CLMApp::Mode::automation : CLMApp::Mode::window);
 }

@@ -16,6 +16,7 @@
 #include <array>
 #include <cerrno>
 #include <climits>
+#include <filesystem>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -39,16 +40,16 @@ QString replaced(const QString& path)
 /// The file that lay at the path while this program has it open and no other name leads to it; -1 when there is none.
 int findRemoved(const QString& path)
 {
-    const QString folder = QStringLiteral("/proc/self/fd/");
     const QFileInfo place(path);
     // The folder of the user's data may have been deleted with all that it holds.
     const QString former = lm::isDriveAway(path) ? place.path() : place.dir().canonicalPath();
     const QByteArray removed = QFile::encodeName(former + u'/' + place.fileName()) + " (deleted)";
-    for (const QString& name : QDir(folder).entryList(QDir::Files | QDir::System)) {
+    // Only their names: others may lie on a drive that sleeps.
+    for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
         std::array<char, PATH_MAX> target{};
-        const ssize_t size = readlink(QFile::encodeName(folder + name).constData(), target.data(), target.size());
+        const ssize_t size = readlink(open.path().c_str(), target.data(), target.size());
         if (size == removed.size() && removed == QByteArrayView(target.data(), size))
-            return name.toInt();
+            return std::stoi(open.path().filename());
     }
     return -1;
 }

@@ -3,13 +3,16 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QPromise>
 
 #include <filesystem>
 #include <map>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 namespace
@@ -49,13 +52,41 @@ void lm::followDrive(const QString& folder)
         drive = now;
 }
 
-bool lm::isDriveAway(const QString& path)
+/// A copy: one drive may let whoever asks for it wait, and nobody else waits for that.
+static std::map<QString, QString> knownDrives()
 {
     const std::lock_guard lock(guard);
-    return std::ranges::any_of(drives, [&](const auto& known) {
+    return drives;
+}
+
+bool lm::isDriveAway(const QString& path)
+{
+    return std::ranges::any_of(knownDrives(), [&](const auto& known) {
         const auto& [folder, drive] = known;
         return (path + u'/').startsWith(folder + u'/') && findDrive(folder).size() < drive.size();
     });
+}
+
+QFuture<void> lm::askInThread(std::function<void()> question)
+{
+    QPromise<void> answer;
+    answer.start();
+    const QFuture<void> future = answer.future();
+    std::thread([answer = std::move(answer), question = std::move(question)]() mutable {
+        question();
+        answer.finish();
+    }).detach();
+    return future;
+}
+
+void lm::askForDrives(const QStringList& files)
+{
+    struct statfs facts {
+    };
+    const auto ask = [&](const QString& file) { statfs(QFile::encodeName(file), &facts); }; // never out of a cache
+    for (const auto& [folder, drive] : knownDrives())
+        ask(folder);
+    std::ranges::for_each(files, ask);
 }
 
 std::error_code lm::makeFolder(const QString& folder)

@@ -1,7 +1,9 @@
 #pragma once
 
-#include <QString>
+#include <QFuture>
+#include <QStringList>
 
+#include <functional>
 #include <system_error>
 
 namespace lm
@@ -14,6 +16,13 @@ void followDrive(const QString& folder);
 
 /// Whether the path lies in such a folder whose drive isn't there now.
 bool isDriveAway(const QString& path);
+
+/// A drive may sleep for minutes, and whoever asks for something on it waits as long. So a thread does it, for which
+/// nobody waits.
+QFuture<void> askInThread(std::function<void()> question);
+
+/// Asks for these files and all folders that have been named.
+void askForDrives(const QStringList& files);
 
 /// Makes a folder, with those in which it lies.
 std::error_code makeFolder(const QString& folder);

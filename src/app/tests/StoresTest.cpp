@@ -14,6 +14,7 @@
 #include "library/Library.h"
 #include "locations/Versification.h"
 #include "shell/OpenDocument.h"
+#include "shell/StudyView.h"
 #include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/NewPrinting.h"
@@ -35,6 +36,7 @@ private slots:
     void cleanup();
     void aNewLibraryTakesInTheBooksOnTheDisk();
     void aLibraryThatIsntThereIsWaitedFor();
+    void aMissingCatalogueIsTold();
     void booksAreReadSideBySide();
     void anotherEditionInTheSameFileTakesOver_data();
     void anotherEditionInTheSameFileTakesOver();
@@ -138,6 +140,25 @@ void StoresTest::aLibraryThatIsntThereIsWaitedFor()
     });
     lm::openLibrary(m_notices);
     QVERIFY(canRead());
+}
+
+void StoresTest::aMissingCatalogueIsTold()
+{
+    constexpr lm::BookId bible(0x03190114);
+    writeBook(bible, "../elsewhere.zid");
+    const QString file = QDir::cleanPath(CLMAppPaths().GetBooksFolder() + "/../elsewhere.zid");
+    lm::openLibrary(m_notices);
+    CLMStudyView windows;
+    windows.m_documents.push_back({.m_strFileName = file.toStdString(), .m_eDocType = dtBook});
+    QVERIFY(windows.Save());
+    CLMGlobalObjects::Release();
+    QVERIFY(QFile::remove(m_catalogue));
+    const QStringList told = lm::openLibrary(m_notices);
+    QVERIFY(told.size() == 1 && told.front().contains(m_catalogue));
+    QVERIFY2(LM::services().m_library->FindBook(bible), "he has it in a window");
+    QVERIFY(LM::services().m_library->FindBook(book));
+    CLMGlobalObjects::Release();
+    QCOMPARE(lm::openLibrary(m_notices), QStringList());
 }
 
 void StoresTest::booksAreReadSideBySide()

@@ -1,11 +1,17 @@
 #include "base/BookPath.h"
 #include "base/CodePages.h"
 #include "base/Drive.h"
+#include "base/DriveTimer.h"
 #include "base/SafeFile.h"
 #include "base/tests/FullDisk.h"
 
+#include <QProcess>
+#include <QSignalSpy>
+#include <QStorageInfo>
 #include <QTemporaryDir>
 #include <QTest>
+
+#include <csignal>
 
 #include <sys/stat.h>
 
@@ -89,6 +95,34 @@ private slots:
         QVERIFY(QDir().rename(data + u'-', data));
         lm::writeFile(file, "after");
         QCOMPARE(lm::readFile(file), QByteArray("after"));
+    }
+
+    void nobodyWaitsForASleepingDrive()
+    {
+        const QTemporaryDir place;
+        const QString drive = place.filePath(QStringLiteral("drive")), disk = place.filePath(QStringLiteral("disk"));
+        QVERIFY(QDir().mkpath(drive) && QDir().mkpath(disk));
+        QProcess server;
+        server.start(QStringLiteral("bindfs"), {QStringLiteral("-f"), disk, drive});
+        const auto wakeAndEnd = qScopeGuard([&] {
+            if (server.state() != QProcess::Running)
+                return;
+            kill(pid_t(server.processId()), SIGCONT);
+            server.terminate();
+            server.waitForFinished();
+        });
+        const auto isThere = [&] { return QStorageInfo(drive).rootPath() == drive; };
+        if (!server.waitForStarted() || !QTest::qWaitFor(isThere))
+            QSKIP("No drive that sleeps can be had here: that takes bindfs and the right to mount");
+        lm::followDrive(drive);
+        kill(pid_t(server.processId()), SIGSTOP);
+        lm::DriveTimer timer;
+        const QSignalSpy due(&timer, &lm::DriveTimer::due);
+        timer.start(1);
+        QTest::qWait(100);
+        QVERIFY(due.isEmpty());
+        kill(pid_t(server.processId()), SIGCONT);
+        QTRY_VERIFY(!due.isEmpty());
     }
 
     void emptyFoldersThatWereMadeAreRemoved()

@@ -1,6 +1,9 @@
 #include "userdata/NotesManager.h"
 
+#include "base/Drive.h"
 #include "base/JoinTexts.h"
+
+#include <QThread>
 
 #include <algorithm>
 
@@ -88,7 +91,12 @@ QString CNotesManager::SaveNoteText(CLMNote& note, const std::string& known, boo
     CLMAnnotationStore own;
     for (const Signal signal :
          {&CLMAnnotationStore::noteAdded, &CLMAnnotationStore::noteChanged, &CLMAnnotationStore::noteDeleted})
-        connect(&own, signal, this, [=, this](const CLMNote& stored) { tell(signal, stored); });
+        connect(&own, signal, &own, [=, this](const CLMNote& stored) {
+            if (QThread::currentThread() == thread())
+                return tell(signal, stored);
+            // Whoever hears of it looks into the library, whose drive may sleep while he writes on.
+            lm::askInThread([] { lm::askForDrives({}); }).then(this, [=, this] { tell(signal, stored); });
+        });
     return own.Open(path) && write(own, note, known, isWriting) ? QString() : own.GetProblem();
 }
 

@@ -253,7 +253,7 @@ void CMainFrame::restoreWorkspace()
 void CMainFrame::followChanges()
 {
     m_saveTimer.setSingleShot(true);
-    connect(&m_saveTimer, &QTimer::timeout, this, [this] { saveWorkspace(); });
+    connect(&m_saveTimer, &DriveTimer::due, this, [this] { saveWorkspace(); });
     m_ribbonTimer.setSingleShot(true);
     connect(&m_ribbonTimer, &QTimer::timeout, this, &CMainFrame::RefreshWebServices);
     connect(&tabs(), &QSplitter::splitterMoved, this, &CMainFrame::saveSoon);

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "base/DriveTimer.h"
 #include "shell/MainWindow.h"
 #include "shell/StudyView.h"
-
-#include <QTimer>
 
 namespace lm
 {
@@ -71,7 +70,7 @@ private:
     QStringList m_problems;
     bool m_isToldToEnd = false;
     bool m_isClosing = false;
-    QTimer m_saveTimer;
+    lm::DriveTimer m_saveTimer;
     QTimer m_leaveTimer;
     QTimer m_ribbonTimer;
 };

@@ -1,6 +1,6 @@
 #include "shell/UIEvents.h"
 
-#include <QTimer>
+#include "base/DriveTimer.h"
 
 using namespace LMUI;
 
@@ -17,8 +17,8 @@ void CEventsManager::Follow(LMLibrary::CLibrary& library)
     pause->setInterval(patience);
     connect(&library, &LMLibrary::CLibrary::changed, pause, qOverload<>(&QTimer::start));
     connect(pause, &QTimer::timeout, this, &CEventsManager::libraryChanged);
-    auto* const watch = new QTimer(this);
-    connect(watch, &QTimer::timeout, &library, &LMLibrary::CLibrary::LookForChanges);
+    auto* const watch = new lm::DriveTimer(this);
+    connect(watch, &lm::DriveTimer::due, &library, &LMLibrary::CLibrary::LookForChanges);
     watch->start(watchingTime);
 }
 

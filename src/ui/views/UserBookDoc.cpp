@@ -1,5 +1,6 @@
 #include "views/UserBookDoc.h"
 
+#include "base/DriveTimer.h"
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
@@ -97,8 +98,8 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     });
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
     connect(m_contents, &CLMUserBookTOCView::othersChangesShown, this, &CLMUserBookDoc::FollowOthers);
-    auto* const look = new QTimer(this);
-    connect(look, &QTimer::timeout, this, [this] {
+    auto* const look = new lm::DriveTimer(this);
+    connect(look, &lm::DriveTimer::due, this, [this] {
         const bool isBusy = // with what the contents show
             QApplication::activeModalWidget() || QApplication::activePopupWidget() || QApplication::mouseButtons();
         if (isBusy || !m_page->isVisible())
