@@ -43,12 +43,14 @@ BookPtr FindLibraryBookOrFirst(CLibrary& library, std::int32_t id, _EBookCategor
 BookPtr FindDefaultBible(CLibrary& library)
 {
     const auto isThere = [](const BookPtr& bible) { return QFile::exists(bible->LOCATION); };
-    const BookPtr chosen = FindLibraryBookOrFirst(library, CLMSettings::Instance()->m_masterBible, ebcBibles);
-    if (!chosen || isThere(chosen))
+    const BookPtr chosen = library.FindBook(CLMSettings::Instance()->m_masterBible);
+    if (chosen && isThere(chosen))
         return chosen;
     const std::vector<BookPtr> bibles = GetOtherBibles(library);
     const auto other = std::ranges::find_if(bibles, isThere);
-    return other == bibles.end() ? chosen : *other;
+    if (other != bibles.end())
+        return *other;
+    return chosen || bibles.empty() ? chosen : bibles.front();
 }
 
 std::vector<BookPtr> GetOtherBibles(CLibrary& library)

@@ -79,7 +79,9 @@ QString LoadSettings()
                                     "What could be read is carried over; please look through your preferences.")
                          .arg(file, kept);
     } catch (const lm::FileError& error) {
-        return QStringLiteral("Not all of your preferences could be read. %1").arg(QString::fromUtf8(error.what()));
+        return QStringLiteral("Not all of your preferences could be read. %1\n\nThey are kept. See to it that you may "
+                              "read and write that file, then start the program again.")
+            .arg(QString::fromUtf8(error.what()));
     }
 }
 

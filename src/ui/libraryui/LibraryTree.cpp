@@ -254,13 +254,16 @@ void LibraryTree::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
     LibraryItem* const folder = asLibraryItem(target);
     LibraryItem* const moved = asLibraryItem(item);
     // Of what the library refuses it tells by itself; of one that is read-only, that's once too often.
+    bool isTold = false;
+    const QObject listener;
+    connect(&m_library, &LMLibrary::CLibrary::failed, &listener, [&isTold] { isTold = true; });
     const bool isMoved =
         m_library.GetProblem().isEmpty() && (moved->book() ? m_library.MoveBook(moved->book()->PKID, folder->folder())
                                                            : m_library.MoveFolder(moved->folder(), folder->folder()));
-    if (!isMoved) {
+    if (!isMoved && !isTold)
         emit moveRefused();
+    if (!isMoved)
         return;
-    }
     folder->setExpanded(true);
     if (item == m_cut)
         cut(nullptr);

@@ -157,6 +157,7 @@ QString explainFailure(const QWebEngineLoadingInfo& loading)
         {-137, QT_TR_NOOP("There is no such site, or no connection to the internet.")},
         {-310, QT_TR_NOOP("The site sends visitors round in circles.")},
         {-324, QT_TR_NOOP("The server has sent nothing.")},
+        {-375, QT_TR_NOOP("The page wants a name and a password, which only your browser can give it.")},
     };
     if (loading.errorDomain() == QWebEngineLoadingInfo::CertificateErrorDomain)
         return OutsidePage::tr("The site can't prove that it is the one that it claims to be: its certificate is not "

@@ -56,6 +56,10 @@ private slots:
         QCOMPARE(FindDefaultBible(*m_library)->BOOKID, 4);
         addBook(6, ebcBibles, files.path("bible.zid"));
         QCOMPARE(FindDefaultBible(*m_library)->BOOKID, 6);
+        addBook(7, ebcBibles, files.path("bible.zid"));
+        CLMSettings::Instance()->m_masterBible = 8;
+        CLMSettings::Instance()->m_booksettings.m_parallelbibles = {{6, false}, {7, true}};
+        QVERIFY2(FindDefaultBible(*m_library)->BOOKID == 7, "he compares it, so he knows its language");
     }
 
     void strongsDictionariesAreKnownByTheirNumberInAnyEdition()

@@ -218,10 +218,16 @@ private slots:
 
     void aRefusedMoveLeavesTheTreeAsItIs()
     {
-        m_library->Close();
-        const QString heading =
-            inDialog([this] { m_tree->move(item("Dictionaries"), item("Matthew Henry")); }, {}, "OK");
-        QCOMPARE(heading, "This could not be moved");
+        const std::uint32_t folder = m_library->AddFolder("Gone", id("Commentaries"));
+        m_pane->ReloadTree();
+        QVERIFY(m_library->DeleteFolder(folder));
+        const auto move = [this](const char* target) { m_tree->move(item(target), item("Matthew Henry")); };
+        QCOMPARE(inDialog([=] { move("Gone"); }, {}, "OK"), "This could not be moved");
+        QCOMPARE(item("Matthew Henry")->parent(), item("Commentaries"));
+        m_library->Close(); // the reason is told where all such are
+        const QSignalSpy failed(m_library, &LMLibrary::CLibrary::failed);
+        move("Dictionaries");
+        QCOMPARE(failed.size(), 1);
         QCOMPARE(item("Matthew Henry")->parent(), item("Commentaries"));
     }
 

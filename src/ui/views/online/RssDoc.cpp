@@ -149,6 +149,10 @@ CLMRssReportDoc::CLMRssReportDoc(CLMRssReportView* view, const QString& userData
     , m_feeds(userData)
 {
     AddArticleCommands();
+    m_patience.setSingleShot(true);
+    m_patience.setInterval(std::chrono::seconds(3));
+    connect(&m_patience, &QTimer::timeout, this,
+            [this] { m_view->tell(tr("The server has not answered yet. New articles come as soon as it does.")); });
     connect(&m_feeds, &CLMRssFeedStore::refreshed, this, &CLMRssReportDoc::ShowFeed);
     connect(view, &CLMRssReportView::itemChosen, this, &CLMRssReportDoc::ShowItem);
     connect(view->list(), &QAbstractItemView::clicked, this, [this] {
@@ -215,6 +219,7 @@ void CLMRssReportDoc::LoadFeed(const std::string& url)
     m_view->tell({});
     m_feeds.Refresh(url);
     m_view->RefreshItems(m_feeds.GetItems()); // of the last time, until the answer comes
+    m_patience.start();
 }
 
 void CLMRssReportDoc::Refresh()
@@ -231,6 +236,7 @@ void CLMRssReportDoc::SetTimes()
 
 void CLMRssReportDoc::ShowFeed(const QString& problem)
 {
+    m_patience.stop();
     m_view->RefreshItems(m_feeds.GetItems());
     m_view->tell(!problem.isEmpty() ? tr("The feed could not be read anew. %1").arg(problem)
                  : m_feeds.IsCut()  ? tr("This feed holds more than can be shown. You see its beginning.")

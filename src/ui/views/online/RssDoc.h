@@ -71,4 +71,5 @@ private:
     CLMRssReportView* m_view;
     CLMRssFeedStore m_feeds;
     std::int32_t m_item = -1; ///< the one whose page was shown last
+    QTimer m_patience;
 };
