@@ -1885,6 +1885,29 @@ document.addEventListener("visibilitychange", () => {
         document.getSelection().collapseToEnd();
 });
 
+let signTime = -Infinity; // of the last letter or blank
+let placeOfSlip = null; // of the caret
+
+/** Ctrl hit in place of Shift, its neighbour, marks all the text at a capital A. The next letter would take its place. */
+function passSlip(event) {
+    if (/^(Control|Shift)$/.test(event.key))
+        return;
+    const longestStep = 600; // within a sentence, in milliseconds
+    const isInFlow = event.timeStamp - signTime < longestStep;
+    const isSign = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+    const { focusNode, focusOffset, isCollapsed } = document.getSelection();
+    if (isSign && isInFlow && placeOfSlip && !isCollapsed)
+        document.getSelection().collapse(...placeOfSlip);
+    placeOfSlip = null;
+    const isAtWord = !/\S/.test(focusNode?.data?.[focusOffset - 1] ?? ""); // that begins here
+    if (isInFlow && isAtWord && event.ctrlKey && /^a$/i.test(event.key))
+        placeOfSlip = [focusNode, focusOffset];
+    if (isSign || placeOfSlip)
+        signTime = event.timeStamp;
+}
+
+editedText.addEventListener("keydown", passSlip);
+
 /** What Ctrl and a click do, for the link in which the caret stands. */
 function followLinkAtCaret(event) {
     const link = document.getSelection().focusNode?.parentElement?.closest("a[href]");

@@ -181,7 +181,8 @@ void addFrameCommands(MainWindow& window)
     Commands& commands = window.commands();
 
     commands.add(openFileCommand, tr("Open..."), {[&window] { openFile(window); }}, QKeySequence::Open);
-    commands.add(exitCommand, tr("Exit"), {[&window] { window.close(); }}, QKeySequence::Quit);
+    const auto exit = [&window] { TypedAhead::actUnlessWriting([&window] { window.close(); }); };
+    commands.add(exitCommand, tr("Exit"), {exit}, QKeySequence::Quit);
     commands.add(helpCommand, icon("help"), tr("Help Contents"), {[&window] { ShowHelpContents(&window); }},
                  QKeySequence::HelpContents);
     commands.add(helpIndexCommand, tr("Help Index"), {[&window] { ShowHelpIndex(&window); }});

@@ -3,6 +3,8 @@
 #include "kit/Ribbon.h"
 #include "kit/ScreenReader.h"
 #include "kit/Theme.h"
+#include "kit/TypedAhead.h"
+#include "kit/WritersClicks.h"
 
 #include <QAccessible>
 #include <QAction>
@@ -291,8 +293,11 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
         m_pause.stop();
-        if (key->key() != Qt::Key_Alt)
+        const bool isAtWord = m_isBehindBlank;
+        if (key->key() != Qt::Key_Alt) {
             m_writesUntil = isActive() ? 0 : key->timestamp() + slipTimeBehind(*key);
+            m_isBehindBlank = key->key() == Qt::Key_Space;
+        }
         const bool isF10 = key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier;
         if ((isF10 || key->key() == Qt::Key_Alt) && m_ribbon->isVisible() &&
             qobject_cast<QMenu*>(QApplication::activePopupWidget())) { // out of it, and back to the beginning
@@ -318,8 +323,13 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         const bool isSign = !key->text().isEmpty() && key->text().front().isPrint(); // Enter is none
         if (key->modifiers() == Qt::AltModifier && !isActive() && isSign) {
             // Pressed together. No letter of it is meant for the text.
-            showTabs();
-            press(key->key(), latinLetterOf(*key));
+            const auto act = [this, code = key->key(), letter = latinLetterOf(*key)] {
+                showTabs();
+                press(code, letter);
+            };
+            // But for a capital, Alt may be hit in place of Shift.
+            const bool isCapital = isAtWord && takesText(static_cast<QWidget&>(*receiver));
+            isCapital ? TypedAhead::actUnlessWriting(act) : act();
             return true;
         }
         return isActive() && key->key() != Qt::Key_Shift &&

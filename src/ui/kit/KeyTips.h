@@ -20,8 +20,8 @@ class Ribbon;
 QString latinLetterOf(const QKeyEvent& key);
 
 /// Letters on the ribbon, to work it by keys: first on the tabs, then on what the chosen tab holds. Alt or F10 shows
-/// them, also in what was taken out of the ribbon's window; Escape goes a step back. Alt hit in place of the blank,
-/// while one writes on, does nothing.
+/// them, also in what was taken out of the ribbon's window; Escape goes a step back. Alt hit in place of the blank, or
+/// with a letter in place of Shift, does nothing while one writes on.
 class KeyTips : public QObject
 {
 public:
@@ -58,7 +58,8 @@ private:
     bool m_isAltLast = true; ///< of all keys so far
     bool m_isFromWindow = false;
     quint64 m_writesUntil = 0; ///< by the system's clock: Alt may be a slip until then
-    QTimer m_pause;            ///< after an Alt in the midst of writing: whoever goes on didn't mean it
+    bool m_isBehindBlank = false;
+    QTimer m_pause; ///< after an Alt in the midst of writing: whoever goes on didn't mean it
 };
 
 } // namespace lm

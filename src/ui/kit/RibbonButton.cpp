@@ -241,6 +241,8 @@ bool RibbonButton::event(QEvent* event)
 
 void RibbonButton::mousePressEvent(QMouseEvent* event)
 {
+    if (event->type() == QEvent::MouseButtonDblClick && !m_action->isEnabled())
+        return; // since the first click was for it, the second isn't for the menu
     if (event->button() == Qt::LeftButton && menuPart().contains(event->position().toPoint()))
         openMenu();
     else

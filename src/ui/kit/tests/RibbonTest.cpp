@@ -1,5 +1,7 @@
 #include "kit/Ribbon.h"
 #include "kit/DoubleClicks.h"
+#include "kit/RibbonButton.h"
+#include "kit/TypedAhead.h"
 
 #include <QAction>
 #include <QDialog>
@@ -315,6 +317,27 @@ private slots:
         QCOMPARE(detached.size(), 2);
     }
 
+    /// After the first click nothing is marked that could be highlighted.
+    void whoClicksTwiceGetsNoMenu()
+    {
+        QMenu colours;
+        colours.addAction(QStringLiteral("Green"));
+        const QSignalSpy opened(&colours, &QMenu::aboutToShow);
+        connect(&colours, &QMenu::aboutToShow, &colours, &QMenu::close, Qt::QueuedConnection);
+        QAction highlight(QStringLiteral("Highlight"));
+        connect(&highlight, &QAction::triggered, &highlight, [&highlight] { highlight.setEnabled(false); });
+        RibbonButton button(&highlight, &colours, RibbonButton::large, nullptr);
+        button.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&button));
+        const QPoint icon(button.width() / 2, 9);
+        QTest::mouseDClick(button.windowHandle(), Qt::LeftButton, {}, icon);
+        QVERIFY(!highlight.isEnabled());
+        QCOMPARE(opened.size(), 0);
+        QTest::qWait(QApplication::doubleClickInterval() + 50);
+        QTest::mouseClick(button.windowHandle(), Qt::LeftButton, {}, icon);
+        QCOMPARE(opened.size(), 1);
+    }
+
     void doubleClickOnATabFoldsAndUnfolds()
     {
         const DoubleClicks clicks(m_window.get()); // takes some away, in every window of the program
@@ -413,6 +436,32 @@ private slots:
         QTest::qWait(pauseBehind);
         press(Qt::Key_H, "h");
         QTEST(note.text(), "written");
+    }
+
+    void altForShiftWhereAWordBeginsIsASlip()
+    {
+        const TypedAhead typed(nullptr);
+        init(); // the ribbon hears of keys first, as in the program
+        QLineEdit note(m_window.get());
+        note.show();
+        note.setFocus();
+        const QSignalSpy copied(m_copy, &QAction::triggered);
+        QWindow* const keys = m_window->windowHandle();
+        const auto write = [&](const QString& begun, int pause) {
+            note.clear();
+            for (const QChar sign : begun + u'h') {
+                const bool isSlip = sign == u'h';
+                QTest::qWait(isSlip ? pause : 0);
+                QTest::keyClick(keys, sign.toLatin1(), isSlip ? Qt::AltModifier : Qt::NoModifier);
+            }
+            QTest::keyClick(keys, 'c');
+            return note.text();
+        };
+        QCOMPARE(write("fell. ", 0), "fell. c");
+        QCOMPARE(copied.size(), 0);
+        QCOMPARE(write("fell. ", 700), "fell. ");
+        QCOMPARE(write("fell.", 0), "fell.");
+        QCOMPARE(copied.size(), 2);
     }
 
     void altTakesLettersAwayAtOnce()

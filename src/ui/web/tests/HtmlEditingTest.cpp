@@ -31,6 +31,7 @@ private slots:
     void noTextLeadsItsPageAway();
     void undoingStaysInItsText();
     void whoComesBackUndoesWhatHeDidBefore();
+    void ctrlForShiftReplacesNothing();
     void whoComesBackUndoesOneThingAfterTheOther();
     void whatIsOnlyToReadWaitsForItsPage();
     void aWholePageIsPutInAsItsText();
@@ -341,6 +342,22 @@ void HtmlEditingTest::undoingStaysInItsText()
         QTest::keySequence(keys, QKeySequence::SelectAll);
         QTest::keySequence(keys, QKeySequence::Cut);
         QVERIFY(settle());
+    }
+}
+
+/// At the "A" of "Anna".
+void HtmlEditingTest::ctrlForShiftReplacesNothing()
+{
+    QWidget* const keys = m_view->focusProxy();
+    for (const auto& [pause, text] : {std::pair(0, "<p>All was lost there. nna</p>"), {700, "<p>nna</p>"}}) {
+        m_editing->ShowText("<p>All</p>");
+        QVERIFY(settle());
+        QTest::keySequence(keys, QKeySequence::MoveToEndOfDocument);
+        QTest::keyClicks(keys, " was lost there. ");
+        QTest::qWait(pause);
+        QTest::keySequence(keys, QKeySequence::SelectAll);
+        QTest::keyClicks(keys, "nna");
+        QCOMPARE(html(), text);
     }
 }
 
