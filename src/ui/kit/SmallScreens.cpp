@@ -5,6 +5,7 @@
 #include <QBoxLayout>
 #include <QDialog>
 #include <QEvent>
+#include <QMenu>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -56,10 +57,23 @@ void fitScreen(QDialog& dialog)
         dialog.resize(wanted.boundedTo(room));
 }
 
+/// When a command in it changes, a menu that scrolls takes all the height that it would like to have.
+void fitScreen(QMenu& menu)
+{
+    const int room = menu.screen()->geometry().bottom() + 1 - menu.y();
+    if (menu.height() > room)
+        menu.resize(menu.width(), room);
+}
+
 } // namespace
 
 bool SmallScreens::eventFilter(QObject* object, QEvent* event)
 {
+    if (auto* const menu = qobject_cast<QMenu*>(object)) {
+        if (event->type() == QEvent::Resize && menu->isVisible())
+            fitScreen(*menu);
+        return false;
+    }
     auto& dialog = static_cast<QDialog&>(*object);
     if (event->type() == QEvent::Show || (event->type() == QEvent::LayoutRequest && dialog.isVisible()))
         fitScreen(dialog);

@@ -131,8 +131,10 @@ public:
             widget->setFocusPolicy(Qt::NoFocus);
         if (qobject_cast<QDialog*>(widget) && !qobject_cast<CLMVistaDialog*>(widget))
             widget->installEventFilter(&m_smallScreens);
-        if (qobject_cast<QMenu*>(widget))
+        if (qobject_cast<QMenu*>(widget)) {
             widget->installEventFilter(&m_menuSearch);
+            widget->installEventFilter(&m_smallScreens);
+        }
         if (qobject_cast<QAbstractItemView*>(widget) || qobject_cast<QComboBox*>(widget))
             widget->installEventFilter(&m_listSearch);
         if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QTabBar*>(widget))
@@ -175,9 +177,14 @@ public:
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* answer) const override
     {
-        // The list in it has one.
-        return hint == SH_ComboBox_PopupFrameStyle ? int(QFrame::NoFrame)
-                                                   : QProxyStyle::styleHint(hint, option, widget, answer);
+        switch (hint) {
+        case SH_ComboBox_PopupFrameStyle: // the list in it has one
+            return QFrame::NoFrame;
+        case SH_Menu_Scrollable: // a second column would hide the text, and be nearly empty
+            return true;
+        default:
+            return QProxyStyle::styleHint(hint, option, widget, answer);
+        }
     }
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

@@ -141,9 +141,7 @@ void CLMBookDoc::ShowVerseMenu(std::int32_t key)
     ShowMenu(place, [this](QMenu& menu) {
         // In the text of the verse, a word may be what the reader wants to know more about.
         if (!m_view->GetHitInfo().m_word.isEmpty()) {
-            BuildWordMenu(menu);
-            menu.addSeparator();
-            addCommands(menu, {parallelViewCommand, syncVerseCommand, 0, addNoteCommand, addBookmarkCommand});
+            BuildWordMenu(menu, {parallelViewCommand, syncVerseCommand, 0, addNoteCommand, addBookmarkCommand, 0});
         } else {
             BuildVerseMenu(menu);
         }
@@ -163,7 +161,8 @@ void CLMBookDoc::BuildVerseMenu(QMenu& menu) const
     AddHighlightChanges(menu);
 }
 
-void CLMBookDoc::BuildWordMenu(QMenu& menu) const
+/// Where the screen is too low for all of it, what stands last is out of sight.
+void CLMBookDoc::BuildWordMenu(QMenu& menu, std::initializer_list<int> ofVerse) const
 {
     const CLMHtmlHitInfo& hit = m_view->GetHitInfo();
     const bool isBible = GetBookType() == ebcBibles;
@@ -185,6 +184,7 @@ void CLMBookDoc::BuildWordMenu(QMenu& menu) const
     menu.addSeparator();
     if (hit.m_bOverBookmark)
         addCommands(menu, {editBookmarkCommand, removeBookmarkCommand, 0});
+    addCommands(menu, ofVerse);
     addDisplayMenus(menu, isBible ? fontMenus | layoutMenu : fontMenus);
 }
 

@@ -36,7 +36,7 @@ public:
     /// Where the reader is, and the beginning of that page.
     std::shared_ptr<CLMBookLocation> GetLocation() const;
     std::shared_ptr<CLMBookLocation> GetSectionLocation() const { return m_view->GetPageLocation(); }
-    /// A link in that window led the reader here. From this place Back leads to the link.
+    /// A link or list in that window led the reader here. From this place Back leads to it.
     void ComeFrom(CLMDocBase* window);
     /// The reader goes there, and the windows that follow too.
     void GoToSection(std::int32_t key);
@@ -89,7 +89,7 @@ private:
     void ShowSideBySide();
     void ShowVerseMenu(std::int32_t key);
     void BuildVerseMenu(QMenu& menu) const;
-    void BuildWordMenu(QMenu& menu) const;
+    void BuildWordMenu(QMenu& menu, std::initializer_list<int> ofVerse = {}) const;
     void AddHighlightChanges(QMenu& menu) const;
 
     lm::BookWindow* m_window;

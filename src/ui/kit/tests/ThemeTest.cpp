@@ -38,6 +38,7 @@ private slots:
     void suggestionsTakeNothingFromTheirField();
     void blanksBelongToWhatIsTypedInAClosedList();
     void keysReachNothingBehindAnOpenList();
+    void menusHaveOneColumn();
     void aKeyLetterActsAtOnce();
     void buttonsOfLargeDialogsStayOnTheScreen();
     void allTextCanBeRead();
@@ -294,6 +295,18 @@ void ThemeTest::keysReachNothingBehindAnOpenList()
     QTest::keyClick(sizes.view(), Qt::Key_Down);
     QTest::keyClick(sizes.view(), Qt::Key_Return);
     QCOMPARE(sizes.currentText(), "18");
+}
+
+void ThemeTest::menusHaveOneColumn()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QMenu menu;
+    for (int i = 0; i < 100; ++i)
+        menu.addAction(QStringLiteral("Highlight Selection"));
+    menu.popup({});
+    menu.actions().front()->setEnabled(false); // such as what the page tells late
+    QVERIFY(menu.height() <= menu.screen()->geometry().height());
+    QCOMPARE(menu.actionGeometry(menu.actions().back()).x(), menu.actionGeometry(menu.actions().front()).x());
 }
 
 void ThemeTest::aKeyLetterActsAtOnce()
