@@ -374,6 +374,8 @@ void CLMSearchResultDoc::GoToSource()
     const auto place = std::make_shared<CLMBookLocation>(hit->book, hit->section);
     book->OnSync(place, true);
     LM::services().m_syncObject->SyncLocation(place, book);
+    if (auto* const window = dynamic_cast<CLMBookDoc*>(book))
+        window->ComeFrom(this);
     // What the reader wrote himself may be long, and has no verses to go to.
     const std::vector<std::int32_t> words = m_services.store.sectionHits(m_run, hit->book, hit->section);
     if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book); own && !hit->note && !words.empty())

@@ -250,6 +250,16 @@ CLMHistoryType typeOf(const CLMBookLocation& place)
     }
 }
 
+/// Where he was in this book before he closed it; null when he hasn't read in it since the program started.
+CLMLocationPtr findLastPlace(lm::BookId book)
+{
+    for (const CLMHistoryEvent& event : LM::services().m_history->GetEvents() | std::views::reverse)
+        if (const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
+            place && place->GetBookId() == book && place->GetSection() > 0)
+            return event.m_location;
+    return nullptr;
+}
+
 /// When that fails, the user is told the reason that is known already, else what the document says.
 CLMDocBase* openFile(const QString& path, const QString& knownReason)
 {
@@ -413,8 +423,13 @@ CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)
         return nullptr;
     const QString path = GetDocTypePath(type, record);
     CLMDocBase* const document = path.isEmpty() ? nullptr : OpenDocumentFile(path);
-    if (document && record)
-        document->SetBookRecord(record);
+    if (!document || !record)
+        return document;
+    document->SetBookRecord(record);
+    const auto shown = ParseBookLocationUrl(document->GetURL());
+    if (shown && shown->GetSection() == 0) // nothing has led it to a place
+        if (const CLMLocationPtr last = findLastPlace(record->BOOKID))
+            document->OnSync(last, true);
     return document;
 }
 

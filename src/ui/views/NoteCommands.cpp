@@ -17,7 +17,6 @@ using namespace lm;
 void CLMBookDoc::AddNoteCommands()
 {
     const auto write = [this] {
-        m_window->TellOfPlace({}); // he has done what it advised
         const bool isAsBefore = m_closedNote && !m_view->HasClicked();
         GetPage() == m_view ? WriteNoteAbout(isAsBefore ? *m_closedNote : m_view->GetClickedSection()) : WriteNote();
     };
@@ -114,7 +113,10 @@ void CLMBookDoc::FollowNotes()
             readOn();
     });
     connect(m_window, &BookWindow::writingEnded, notes, readOn);
-    connect(m_window, &BookWindow::writingBegun, notes, [this] { m_view->AfterKeys([this] { BeginClickedNote(); }); });
+    connect(m_window, &BookWindow::writingBegun, notes, [this] {
+        m_window->TellOfPlace({}); // he has done what it advised
+        m_view->AfterKeys([this] { BeginClickedNote(); });
+    });
     notes->SetClosable([this] { ShowNotes(false); });
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
         const std::int32_t section = m_view->GetSection();

@@ -143,6 +143,8 @@ private slots:
         QVERIFY2(beside->GetTitle().endsWith("Jn 4:16"), qPrintable(beside->GetTitle())); // it follows
         QTRY_VERIFY(pageShows(GetActiveDocument(), "KJV verse 16 of chapter 4"));
         QCOMPARE(copied(GetActiveDocument()), chapter);
+        m_program->commands().run(backCommand);
+        QCOMPARE(GetActiveDocument(), search);
     }
 
     void returnPressedTwiceStaysInTheListAndAfterAnArrowLeadsToTheBook()

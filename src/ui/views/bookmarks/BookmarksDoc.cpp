@@ -201,11 +201,13 @@ void CLMBookmarksDoc::GoToBookmark()
     if (!selected)
         return;
     const CLMBookMark mark = *selected; // opening a book may change the list
-    if (mark.GetSectionKey() < 0)
+    if (mark.GetSectionKey() < 0) {
         ShowMessageTaskDialog(m_view->window(), tr("The bookmark comes back with a printing that has its words."),
                               tr("This printing of the book has no such place"), OkButton, TaskIcon::information);
-    else if (auto* const book = dynamic_cast<CLMBookDoc*>(OpenBookById(mark.GetBookId())))
+    } else if (auto* const book = dynamic_cast<CLMBookDoc*>(OpenBookById(mark.GetBookId()))) {
         book->GoToWord(mark.GetSectionKey(), mark.IsHighlight() ? mark.GetStart() : mark.GetWordPosition());
+        book->ComeFrom(this);
+    }
 }
 
 void CLMBookmarksDoc::EditBookmarks()

@@ -756,6 +756,14 @@ private slots:
         QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:2");
     }
 
+    void whoClosesABookByAccidentReadsOnWhereHeWas()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, 4, 2))));
+        QVERIFY(m_program->documents().close(bible));
+        QCOMPARE(m_program->open(kingJames)->GetTitle(), "KJV - Jn 4:2");
+    }
+
     void aStudyViewShowsTheSameLines()
     {
         m_program->open(kingJames)->ShowLocation(verse(3, 1));

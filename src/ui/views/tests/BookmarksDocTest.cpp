@@ -60,6 +60,8 @@ private slots:
         QTRY_VERIFY(askPage(*opened, "((top) => top > 0 && top < innerHeight)"
                                      "(document.querySelector('.highlight').getBoundingClientRect().top)")
                         .toBool());
+        m_program->commands().run(lm::backCommand);
+        QCOMPARE(FindDocView<CLMBookmarksView>(GetActiveDocument()), m_view);
     }
 
     void showsWhatIsAskedFor_data()

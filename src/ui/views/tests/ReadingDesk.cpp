@@ -5,6 +5,7 @@
 #include "core/Settings.h"
 #include "locations/Versification.h"
 #include "search/SearchStore.h"
+#include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "shell/tests/SharedServices.h"
 #include "userdata/AnnotationStore.h"
@@ -165,6 +166,7 @@ CLMBookDoc* Program::open(lm::BookId book)
 void DeskTest::init()
 {
     CLMSettings::Reset(std::make_unique<CLMSettings>());
+    LM::services().m_history->Clear(); // books open where one was in them
     m_program = std::make_unique<Program>();
 }
 
