@@ -9,6 +9,7 @@
 #include <QAccessibleWidget>
 #include <QApplication>
 #include <QComboBox>
+#include <QDockWidget>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMainWindow>
@@ -306,8 +307,29 @@ public:
     }
 };
 
+/// Where it floats it's a window of its own. Qt goes on calling it a part of the main one, and they pass over what has
+/// the keys in a window that hasn't.
+class SpokenDock : public QAccessibleWidget
+{
+public:
+    explicit SpokenDock(QDockWidget* dock)
+        : QAccessibleWidget(dock, QAccessible::Window)
+    {
+    }
+    QAccessibleInterface* parent() const override
+    {
+        return widget()->isWindow() ? QAccessible::queryAccessibleInterface(qApp) : QAccessibleWidget::parent();
+    }
+    QString text(QAccessible::Text which) const override
+    {
+        return which == QAccessible::Name ? widget()->windowTitle() : QAccessibleWidget::text(which);
+    }
+};
+
 QAccessibleInterface* makePart(const QString& type, QObject* object)
 {
+    if (type == QLatin1String("QDockWidget"))
+        return new SpokenDock(static_cast<QDockWidget*>(object));
     if (type == QLatin1String("lm::RibbonPage"))
         return new SpokenPage(static_cast<QWidget*>(object));
     // Qt calls it a layered pane, and so would they each time that the keys come into one of its pages.

@@ -32,6 +32,7 @@ CLMView* takeView(CLMBookCache& books)
     if (spare && !spare->CanExchangeText())
         delete spare;
     auto* const view = spare ? std::exchange(spare, nullptr).get() : new CLMView(books);
+    tellParent(*view); // the spare one was a part of the main window
     const auto makeSpare = [view, &books] {
         MainWindow* const window = MainWindow::get();
         if (spare || !window)

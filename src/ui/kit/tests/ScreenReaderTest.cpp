@@ -5,9 +5,11 @@
 
 #include <QAccessibleObject>
 #include <QComboBox>
+#include <QDockWidget>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMainWindow>
 #include <QMenu>
 #include <QProgressBar>
 #include <QPushButton>
@@ -277,6 +279,22 @@ private slots:
         QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList());
         QVERIFY(QAccessible::queryAccessibleInterface(page)->child(0));
         QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList("!General"));
+    }
+
+    /// Readers pass over what has the keys in a part of a window that hasn't.
+    void partsThatFloatAreWindows()
+    {
+        lm::helpScreenReaders();
+        QAccessible::installUpdateHandler(nullptr);
+        QMainWindow window;
+        auto* const dock = new QDockWidget("Recipes");
+        window.addDockWidget(Qt::LeftDockWidgetArea, dock);
+        const QAccessibleInterface* const heard = QAccessible::queryAccessibleInterface(dock);
+        for (const bool floats : {false, true, false}) {
+            dock->setFloating(floats);
+            QCOMPARE(heard->parent()->object(), floats ? static_cast<QObject*>(qApp) : &window);
+            QCOMPARE(heard->text(QAccessible::Name), "Recipes");
+        }
     }
 
     void caretsDontTellOfThePlaceOfTheKeys()
