@@ -125,6 +125,23 @@ QString lineOfCaret()
     return page ? page->property(nameOfLine).toString() : QString();
 }
 
+/// In pages the look of a letter ends where it begins.
+bool isInPage(const QAccessibleTextInterface& text, int place)
+{
+    int look = 0;
+    int lookEnd = 0;
+    text.attributes(place, &look, &lookEnd);
+    return look == lookEnd;
+}
+
+/// The end of the text for an empty line: he would hear the first one, or read on there. -1 for one of another text.
+int findLine(const QString& line, const QString& all)
+{
+    if (line == u"\n")
+        return static_cast<int>(all.size());
+    return line.isEmpty() ? -1 : static_cast<int>(QString(all).replace(QChar::Nbsp, u' ').indexOf(line));
+}
+
 /// Goes with its view. The engine's own parts, which are mere objects, stay as long as the page.
 class PartOfView : public QObject
 {
@@ -283,7 +300,7 @@ QString QAccessibleTextInterface::textAtOffset(int offset, QAccessible::TextBoun
 {
     const QString all = text(0, characterCount());
     const int size = static_cast<int>(all.size());
-    const int at = offset == -1 ? size : offset;
+    int at = offset == -1 ? size : offset;
     *start = *end = -1;
     if (all.isEmpty() || at < 0 || at > size || (at == size && type == QAccessible::CharBoundary))
         return {};
@@ -294,25 +311,18 @@ QString QAccessibleTextInterface::textAtOffset(int offset, QAccessible::TextBoun
         const qsizetype next = all.indexOf(u'\n', at);
         *start = at ? static_cast<int>(all.lastIndexOf(u'\n', at - 1)) + 1 : 0;
         *end = next < 0 ? size : static_cast<int>(next) + 1;
-        // In pages the look of a letter ends where it begins, and readers say a line to the end of the last look.
-        int look = 0;
-        int lookEnd = 0;
-        attributes(*start, &look, &lookEnd);
-        if (look == lookEnd) {
+        if (isInPage(*this, *start)) { // there, readers say a line to the end of the last look
             const QString line = at ? QString() : lineOfCaret();
-            if (line == u"\n") { // an empty one; without it, he would hear the first of the text
-                *start = *end = size;
-                return line;
-            }
-            const qsizetype place = line.isEmpty() ? -1 : QString(all).replace(QChar::Nbsp, u' ').indexOf(line);
-            if (place >= 0) {
-                *start = static_cast<int>(place);
-                *end = static_cast<int>(place + line.size());
-                return line + u' ';
+            if (const int place = findLine(line, all); place >= 0) {
+                *start = place;
+                *end = std::min(place + static_cast<int>(line.size()), size);
+                return place < size ? line + u' ' : line;
             }
             return all.mid(*start, (next < 0 ? size : next) - *start) + QLatin1String(next < 0 ? " " : " \n");
         }
     } else {
+        if (type == QAccessible::SentenceBoundary && at == 0 && isInPage(*this, 0))
+            at = std::max(findLine(lineOfCaret(), all), 0); // from which they read on
         using Finder = QTextBoundaryFinder;
         Finder finder(type == QAccessible::WordBoundary       ? Finder::Word
                       : type == QAccessible::SentenceBoundary ? Finder::Sentence

@@ -458,6 +458,7 @@ QRect MainWindow::floatingPlace() const
 
 void MainWindow::floatView(CLMDocBase* document)
 {
+    const ManyWindows moving; // the keys pass through others
     const KeptFocus focus(*document->GetMainView());
     const bool wasTab = !dockId(document);
     const QRect place = placeBesideTexts(*this); // while the texts stand where they will again

@@ -382,13 +382,16 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         keys->setFocus();
         const WrittenText text;
-        for (const auto& [known, said] :
-             {std::pair("", "Joy. \n"), {"Peace.", "Peace. "}, {"of another text", "Joy. \n"}}) {
+        for (const auto& [known, said, readOn] : {std::tuple("", "Joy. \n", "Joy.\n"),
+                                                  {"Peace.", "Peace. ", "Peace."},
+                                                  {"\n", "\n", ""},
+                                                  {"of another text", "Joy. \n", "Joy.\n"}}) {
             lm::offerLineOfCaret(window, known);
             int start = 0;
             int end = 0;
             QCOMPARE(text.textAtOffset(0, QAccessible::LineBoundary, &start, &end), said);
             QCOMPARE(text.text(start, end).trimmed(), QString(said).trimmed());
+            QCOMPARE(text.textAtOffset(0, QAccessible::SentenceBoundary, &start, &end), readOn);
         }
     }
 
