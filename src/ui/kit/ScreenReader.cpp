@@ -477,9 +477,15 @@ QAccessible::Id heardPage = 0; ///< the same, when nothing else has had them sin
 
 int openings = 0; ///< of many windows at once
 
+/// What asks him something meanwhile is heard.
+bool isOpening()
+{
+    return openings && !QApplication::activeModalWidget();
+}
+
 void hear(QAccessibleEvent* event)
 {
-    if (openings && event->type() == QAccessible::Focus)
+    if (isOpening() && event->type() == QAccessible::Focus)
         return;
     lm::correctSpeech(*event, [](QAccessibleEvent&& told) {
         QAccessible::installUpdateHandler(nullptr);
@@ -603,7 +609,7 @@ lm::ManyWindows::~ManyWindows()
 
 void lm::say(const QString& text)
 {
-    if (QAccessible::isActive() && !openings && !PassedPlaces::get().take(text))
+    if (QAccessible::isActive() && !isOpening() && !PassedPlaces::get().take(text))
         tellWords(text, [](QAccessibleEvent&& told) { QAccessible::updateAccessibility(&told); });
 }
 

@@ -10,6 +10,7 @@
 #include "core/UserArchive.h"
 #include "kit/Icons.h"
 #include "kit/ProgressWnd.h"
+#include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "library/Editions.h"
@@ -30,6 +31,7 @@
 #include <QTreeWidgetItemIterator>
 #include <QVBoxLayout>
 
+#include <optional>
 #include <set>
 
 using namespace lm;
@@ -369,6 +371,9 @@ void CLMLibMan::openBook(bool detached)
     const LMLibrary::BookPtr book = GetSelectedItem();
     if (!book)
         return;
+    std::optional<ManyWindows> moving; // it opens in the main window first
+    if (detached)
+        moving.emplace();
     const bool isOpenOnce = book->CATEGORY == ebcRssFeeds || book->CATEGORY == ebcPdfBooks;
     CLMDocBase* const document =
         isOpenOnce ? OpenBookById(book->BOOKID) : OpenDocumentByType(GetDocumentTypeForCategory(book->CATEGORY), book);
