@@ -4,6 +4,7 @@
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
 #include "kit/SpokenText.h"
+#include "kit/TaskDialog.h"
 #include "kit/TypedAhead.h"
 #include "locations/InternalUrl.h"
 #include "markup/PageFrames.h"
@@ -578,8 +579,23 @@ void CLMHtmlView::letPointerRest()
     m_restingPointer = QCursor::pos();
 }
 
+/// The process that starts those of all pages has ended with them, so nobody knows why they did, and none comes again.
+static void tellOfBlankPages(const CLMHtmlView& view)
+{
+    static bool isTold = false;
+    if (view.isVisible() && view.page()->renderProcessPid() == 0 && !std::exchange(isTold, true))
+        ShowMessageTaskDialog(
+            view.window(),
+            CLMHtmlView::tr("The part of it that does so was ended, perhaps because there was too little memory. End "
+                            "the program and start it again; only words of the last seconds may be missing."),
+            CLMHtmlView::tr("The program can't show texts any more"), OkButton, lm::TaskIcon::warning);
+}
+
 void CLMHtmlView::onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status)
 {
+    constexpr int endingTime = 3'000; // of the whole program
+    if (status == QWebEnginePage::NormalTerminationStatus)
+        QTimer::singleShot(endingTime, this, [this] { tellOfBlankPages(*this); });
     if (status != QWebEnginePage::NormalTerminationStatus)
         QTimer::singleShot(0, this, [this, hadKeys = hasKeys()] {
             // The engine gives the keys to its new page, also when the reader writes elsewhere.
