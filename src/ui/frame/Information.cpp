@@ -149,8 +149,11 @@ void CMainFrame::hideLeftInformation()
         hideHoverInformation();
 }
 
+/// Not before a menu is answered: that of this window would hang in the air, and hear no Escape.
 void CMainFrame::hideHoverInformation()
 {
+    if (QApplication::activePopupWidget())
+        return;
     m_leaveTimer.stop();
     if (isInformationPopup())
         pane(informationPane)->hide();

@@ -29,6 +29,7 @@
 #include <QEventLoop>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPointer>
 #include <QPushButton>
 #include <QScreen>
@@ -487,6 +488,12 @@ private slots:
             QVERIFY(place.adjusted(-20, -20, 20, 20).contains(point));
             QVERIFY(!place.contains(point));
         }
+        QMenu menu(m_frame->pane(informationPane));
+        menu.addAction("Copy");
+        menu.popup(room.center());
+        QTest::keyClick(&menu, Qt::Key_Escape);
+        QVERIFY(menu.isHidden());
+        QVERIFY(!m_frame->pane(informationPane)->isHidden());
         QTest::keyClick(m_frame.get(), Qt::Key_Escape);
         QVERIFY(m_frame->pane(informationPane)->isHidden());
         // Where the user docks it, it stays.
