@@ -583,8 +583,11 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         if (const auto* const menu = qobject_cast<QMenu*>(widget)) {
             forgetItems(*menu);
             if (event.type() == QAccessible::PopupMenuStart && !menu->activeAction()) {
+                const auto isChoice = [](const QAction* item) { return item->isEnabled() && !item->isSeparator(); };
+                const bool isForUse = std::ranges::any_of(menu->actions(), isChoice);
                 tell(std::move(event));
-                return tellWords(QObject::tr("menu"), tell); // the arrows say what it holds
+                // The arrows say what it holds, but pass over what is grey.
+                return tellWords(isForUse ? QObject::tr("menu") : QObject::tr("menu, nothing can be chosen"), tell);
             }
         }
         break;

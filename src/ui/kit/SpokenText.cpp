@@ -245,13 +245,37 @@ public:
         state.focused = m_page.isAncestorOf(QApplication::focusWidget());
         return state;
     }
-    using PartOfPage::text;
     QString text(QAccessible::Text which) const override
     {
         return which == QAccessible::Name ? m_page.accessibleName() : QString();
     }
 
+    QString text(int start, int end) const override
+    {
+        const QAccessibleTextInterface* const field = findField();
+        return field ? field->text(start, end) : PartOfPage::text(start, end);
+    }
+    int characterCount() const override
+    {
+        const QAccessibleTextInterface* const field = findField();
+        return field ? field->characterCount() : PartOfPage::characterCount();
+    }
+    QString attributes(int place, int* start, int* end) const override
+    {
+        const QAccessibleTextInterface* const field = findField();
+        return field ? field->attributes(place, start, end) : PartOfPage::attributes(place, start, end);
+    }
+
 private:
+    /// Who has come to an empty text stays here, while the engine tells of a field as soon as there are letters.
+    QAccessibleTextInterface* findField() const
+    {
+        if (!m_page.property(isWritten).toBool())
+            return nullptr;
+        QAccessibleInterface* const part = QAccessible::queryAccessibleInterface(&m_page)->focusChild();
+        return part && part->role() == QAccessible::EditableText ? part->textInterface() : nullptr;
+    }
+
     static QObject* makePart(QWidget& page)
     {
         auto* const around = new PartOfView(&page);

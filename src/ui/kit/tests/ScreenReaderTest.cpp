@@ -352,6 +352,22 @@ private slots:
         QCOMPARE(lm::getTextOfPage(note)->role(), QAccessible::WebDocument);
     }
 
+    /// They stay at the page while he writes the first letters in it, and the engine tells of a field then.
+    void whatIsWrittenInAnEmptyTextIsRead()
+    {
+        QWidget page;
+        auto* const field = new QLineEdit("Joy.", &page);
+        page.show();
+        page.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&page));
+        field->setFocus();
+        const QAccessibleTextInterface* const heard = lm::getTextOfPage(page)->textInterface();
+        for (const bool isWritten : {true, false}) {
+            lm::tellWhetherWritten(page, isWritten);
+            QCOMPARE(heard->text(0, heard->characterCount()), isWritten ? "Joy." : " ");
+        }
+    }
+
     /// Of a page they can ask the engine for nothing but its name.
     void pagesCanBeReadOn()
     {
@@ -420,6 +436,15 @@ private slots:
             QCOMPARE(item->parent()->object(), &menu);
             QCOMPARE(speechAfter(std::move(chosen)), QStringList("Copy"));
         }
+    }
+
+    void menusWithoutAChoiceSaySo()
+    {
+        QMenu menu;
+        menu.addSeparator();
+        menu.addAction("Copy")->setEnabled(false);
+        QCOMPARE(speechAfter(QAccessibleEvent(&menu, QAccessible::PopupMenuStart)),
+                 QStringList("!menu, nothing can be chosen"));
     }
 
     void theWindowBehindAMenuIsNotHeard()
