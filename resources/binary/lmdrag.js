@@ -172,8 +172,10 @@ function removeMarks(marks, close) {
 }
 
 /** From the first place to the second it goes to the third. Whole lines stay lines, unless they go into another one. */
-function moveText(places) {
+function moveText(places, missingBlank) {
     const [start, end, goal] = putMarks(places);
+    if (missingBlank)
+        missingBlank === "before" ? start.after(" ") : end.before(" ");
     const isBefore = (mark, next) => Boolean(mark.compareDocumentPosition(next) & Node.DOCUMENT_POSITION_FOLLOWING);
     const [close, before] = [document.createElement("span"), new Text()]; // no text, to stay when others are united
     end.before(close);
@@ -227,6 +229,30 @@ function moveText(places) {
     return removeMarks([start, end, goal, before], close);
 }
 
+/**
+ * A word goes with one of the blanks beside it: before another word with the one behind it, else with the one before. Where it
+ * has none there, tells on which side it's missing.
+ */
+function takeBlankAlong(words, { startContainer: goal, startOffset }) {
+    const { startContainer: text, startOffset: start, endContainer, endOffset: end } = words;
+    const isBlank = letter => /\s/.test(letter ?? "");
+    const isWord = letter => /[\p{L}\p{N}]/u.test(letter ?? "");
+    const [left, right] = [text.data?.[start - 1], text.data?.[end]];
+    if (text !== endContainer || !(isBlank(left) || isBlank(right)) || /^\s|\s$/.test(text.data.slice(start, end)))
+        return "";
+    const [before, behind] = [goal.data?.[startOffset - 1], goal.data?.[startOffset]];
+    if (isWord(behind) && !isWord(before)) {
+        if (!isBlank(right))
+            return "behind";
+        words.setEnd(text, end + 1);
+    } else if (!isWord(behind) && before && !isBlank(before)) {
+        if (!isBlank(left))
+            return "before";
+        words.setStart(text, start - 1);
+    }
+    return "";
+}
+
 /** The engine still does it where a table's cells are marked together with other text, and between two windows. */
 function moveDragged(event) {
     const place = document.caretRangeFromPoint(event.clientX, event.clientY);
@@ -239,12 +265,14 @@ function moveDragged(event) {
     if (!text || getArea(text.startContainer) !== getArea(text.endContainer))
         return;
     event.preventDefault();
+    const missingBlank = takeBlankAlong(text, place);
     if (text.isPointInRange(place.startContainer, place.startOffset))
         return;
     const places = [[text.startContainer, text.startOffset], [text.endContainer, text.endOffset],
         [place.startContainer, place.startOffset]];
     const lengths = places.map(([{ length = 0 }]) => length);
     // The engine takes away the blanks with which the line begins.
-    doStep(() => moveText(places.map(([node, offset], i) => [node, Math.max(0, offset + (node.length ?? 0) - lengths[i])])));
+    const getPlaceNow = ([node, offset], i) => [node, Math.max(0, offset + (node.length ?? 0) - lengths[i])];
+    doStep(() => moveText(places.map(getPlaceNow), missingBlank));
     showCaret();
 }

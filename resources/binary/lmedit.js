@@ -896,12 +896,16 @@ function isBlock(node) {
     return /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
 }
 
-/** Nobody sees a space at either end of a line, until he writes there, or it is pasted: then the engine makes it last. */
-function dropSpaceAtLineEnds(page) {
+function getTexts(page) {
     const texts = [];
     for (const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT); walker.nextNode();)
         texts.push(walker.currentNode);
-    for (const text of texts.reverse()) {
+    return texts;
+}
+
+/** Nobody sees a space at either end of a line, until he writes there, or it is pasted: then the engine makes it last. */
+function dropSpaceAtLineEnds(page) {
+    for (const text of getTexts(page).reverse()) {
         let end = text;
         while (!end.nextSibling && end.parentNode !== page.body && !isBlock(end.parentNode))
             end = end.parentNode;
@@ -918,26 +922,66 @@ function dropSpaceAtLineEnds(page) {
     }
 }
 
+/** As the engine writes down those that are typed. By this it knows not to go on writing in there. */
+const lookOfTabs = "white-space:pre";
+
+/** The engine writes it down in another way when it inserts them. */
+function tidyTabs() {
+    for (const tabs of editedText.querySelectorAll("span[style='white-space: pre;']"))
+        if (/^\t+$/.test(tabs.textContent))
+            tabs.setAttribute("style", lookOfTabs);
+}
+
+/** Words that a page moves to both ends of a line. */
+function partFlexLines(page) {
+    for (const line of page.querySelectorAll("[style*=flex]")) {
+        const parts = [...line.children];
+        if (!/flex$/.test(line.style.display) || /column/.test(line.style.flexDirection) || parts.some(isBlock))
+            continue;
+        parts.slice(1).forEach(part => part.before("\t"));
+        line.style.removeProperty("display");
+    }
+}
+
+const hasColumns = "pre, pre *, table, tbody, thead, tfoot, tr";
+
+/** A tab between words makes columns. Others only set in what nobody sees. */
+function keepTabs(page) {
+    const isWord = node => node && !isBlock(node) && node.nodeName !== "BR";
+    for (const text of getTexts(page)) {
+        if (text.parentNode.matches(hasColumns))
+            continue;
+        const [before, behind] = [text.previousSibling, text.nextSibling].map(node => isWord(node) ? "x" : "");
+        const whole = before + text.data + behind;
+        for (const { index, 0: { length } } of [...whole.matchAll(/(?<=\S)\t+(?=\S)/g)].reverse()) {
+            const tabs = text.splitText(index - before.length);
+            tabs.splitText(length);
+            const column = page.createElement("span");
+            column.setAttribute("style", lookOfTabs);
+            tabs.replaceWith(column);
+            column.append(tabs);
+        }
+    }
+}
+
 /** Mails and worksheets on the web keep their lines and gaps by a look that the engine drops. */
 function keepLinesAndGaps(page) {
-    const texts = [];
-    for (const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT); walker.nextNode();)
-        texts.push(walker.currentNode);
-    const isWord = node => node && !isBlock(node) && node.nodeName !== "BR";
-    for (const text of texts) {
-        if (text.parentNode.matches("pre, pre *, table, tbody, thead, tfoot, tr")) // it has columns
-            continue;
-        // A tab between words makes columns. Others only set in what nobody sees.
-        const [before, behind] = [text.previousSibling, text.nextSibling].map(node => isWord(node) ? "x" : "");
-        const whole = (before + text.data + behind).replace(/(?<=\S)\t+(?=\S)/g, tabs => "\u2003".repeat(2 * tabs.length));
-        text.data = whole.slice(before.length, whole.length - behind.length);
+    for (const text of getTexts(page)) {
         const holder = text.parentNode.closest("pre, [style*='white-space']");
-        if (holder?.style.whiteSpace !== "pre-wrap"
+        if (holder?.style.whiteSpace !== "pre-wrap" || text.parentNode.matches(hasColumns)
             || (!text.data.trim() && (isBlock(text.previousSibling) || isBlock(text.nextSibling))))
             continue;
         const lines = text.data.replace(/ (?= )/g, "\u00a0").split("\n");
         text.replaceWith(...lines.flatMap(line => [page.createElement("br"), line]).slice(1));
     }
+}
+
+/** What goes on behind a word may begin with a blank. */
+function keepBlankBehindWord(page) {
+    const { startContainer, startOffset } = document.getSelection().getRangeAt(0);
+    const first = getTexts(page).find(text => text.data.trim());
+    if (first && /\S$/.test(getLineBeside(startContainer, startOffset, -1)))
+        first.data = first.data.replace(/^ (?=\S)/, "\u00a0");
 }
 
 /** A question that has a number of its own begins a list: else the engine gives its number to the next one, too. */
@@ -1159,6 +1203,7 @@ function cleanHtml(html) {
     // Word processors name the files of their pictures.
     for (const picture of page.querySelectorAll("img[src^='file:' i]"))
         picture.src = external.ReadPicture(picture.src);
+    partFlexLines(page);
     for (const element of page.body.querySelectorAll("*")) {
         if (element.style.display === "none") {
             element.remove();
@@ -1181,7 +1226,9 @@ function cleanHtml(html) {
     const comments = page.createTreeWalker(page.body, NodeFilter.SHOW_COMMENT);
     for (let comment = comments.nextNode(); comment; comment = comments.nextNode())
         comment.data = "";
+    keepTabs(page);
     keepLinesAndGaps(page);
+    keepBlankBehindWord(page);
     dropSpaceAtLineEnds(page);
     // In a text of paragraphs, an empty line between others would become one, with its distances.
     for (const line of page.querySelectorAll("div + br"))
@@ -1225,7 +1272,8 @@ function linesToHtml(text) {
     while (words.firstElementChild)
         words = words.firstElementChild;
     const html = lines.map((line, i) => {
-        words.textContent = line.replace(/\t/g, "\u2003").replace(/^ | (?= |$)/g, "\u00a0");
+        words.textContent = line.replace(/^ | (?= |$)/g, "\u00a0");
+        words.innerHTML = words.innerHTML.replace(/\t+/g, `<span style="${lookOfTabs}">$&</span>`);
         if (!line && i < lines.length - 1)
             words.append(document.createElement("br"));
         return paragraph.outerHTML;
@@ -1414,6 +1462,7 @@ function insertHtml(html, isPasted = false) {
         text = text.firstElementChild;
     if (isPasted && pasteCells(text))
         return;
+    takeWordsOfCells(text);
     openLastLine(text);
     if ([...text.children].some(isBlock) && isBlockSelected())
         clearBlock();
@@ -1425,6 +1474,7 @@ function insertHtml(html, isPasted = false) {
     setAside(start.firstChild, isBlock, "a");
     document.execCommand("insertHTML", false, page.body.innerHTML);
     forgetSizes();
+    tidyTabs();
     for (const [id, content] of kept) {
         const place = document.getElementById(id);
         const isAtCaret = place.contains(document.getSelection().focusNode);
@@ -1536,12 +1586,18 @@ function stepInColumn(event) {
     showCaret();
 }
 
+/** What is pasted, when it is one table; else null. */
+function getTableAlone(text) {
+    const table = text.childElementCount === 1 && text.querySelector(":scope > table");
+    return table && !table.caption && text.textContent.trim() === table.textContent.trim() ? table : null;
+}
+
 /** Cells alone go into empty cells, or become rows before the one in which he is. Answers false where there is no room. */
 function pasteCells(text) {
     const { anchorNode, focusNode } = document.getSelection();
     const cell = getCell(focusNode);
-    const pasted = text.childElementCount === 1 && text.querySelector(":scope > table");
-    if (!pasted || pasted.caption || text.textContent.trim() !== pasted.textContent.trim() || !cell?.contains(anchorNode))
+    const pasted = getTableAlone(text);
+    if (!pasted || !cell?.contains(anchorNode))
         return false;
     const rows = [...pasted.rows].map(row => [...row.cells]);
     const table = cell.closest("table");
@@ -1565,6 +1621,22 @@ function pasteCells(text) {
         return [...end, ...end];
     });
     return true;
+}
+
+/** One cell that is pasted at words means its own, and so do those of a column that has no room in a table. */
+function takeWordsOfCells(text) {
+    const table = getTableAlone(text);
+    const cells = table ? [...table.querySelectorAll("td, th")] : [];
+    const { startContainer, startOffset } = document.getSelection().getRangeAt(0);
+    const isAtWords = cells.length === 1 && [-1, 1].some(step => getLineBeside(startContainer, startOffset, step).trim());
+    if (!(isAtWords || getCell(startContainer)) || cells.length !== table?.rows.length)
+        return;
+    const lines = cells.map(cell => {
+        const line = text.ownerDocument.createElement("div");
+        line.append(...cell.childNodes);
+        return line;
+    });
+    table.replaceWith(...(lines.length > 1 ? lines : lines[0].childNodes));
 }
 
 /** Of a row with one cell, which looks like a paragraph. Lines to write on are deleted one by one, as anywhere, and whoever
@@ -1617,6 +1689,16 @@ function goToNextCell(cell, step) {
     return true;
 }
 
+/** To the next column. A reference is finished by it, too. */
+function insertTab() {
+    document.execCommand("insertText", false, "\t");
+    const selection = document.getSelection();
+    const { focusNode, focusOffset } = selection;
+    selection.modify("move", "backward", "character");
+    linkTypedReference("\t");
+    selection.collapse(focusNode, focusOffset);
+}
+
 /** It would leave the text, and the letters behind it would go elsewhere. Who only reads goes from link to link. */
 function indent(event) {
     if (event.key !== "Tab" || event.ctrlKey || event.altKey || !editedText.isContentEditable)
@@ -1630,7 +1712,7 @@ function indent(event) {
     if (isInList || event.shiftKey || getSelectionRange()) // what is marked stays
         changeParagraph(event.shiftKey ? "outdent" : "indent");
     else
-        document.execCommand("insertText", false, "\u2003");
+        insertTab();
 }
 
 /** The engine would leave the caret where it is, and keys would change what the reader doesn't look at. */

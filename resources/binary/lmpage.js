@@ -1601,7 +1601,9 @@ function showText(address, frame, html, state) {
 
 /** Some programs take HTML that doesn't say otherwise for Latin. */
 function offerText(data, html, text) {
-    data.setData("text/html", `<meta http-equiv="Content-Type" content="text/html; charset=utf-8">${html}`);
+    // Word processors know tabs by this only.
+    const columns = html.replace(/(?<=<span style="white-space: ?pre;?">\t*)\t/g, "&#9;");
+    data.setData("text/html", `<meta http-equiv="Content-Type" content="text/html; charset=utf-8">${columns}`);
     data.setData("text/plain", text);
 }
 

@@ -128,7 +128,10 @@ bool changesText(const QKeyEvent& key)
                                                      QKeySequence::DeleteEndOfWord,
                                                      QKeySequence::Cut,
                                                      QKeySequence::Paste,
-                                                     QKeySequence::Undo};
+                                                     QKeySequence::Undo,
+                                                     QKeySequence::Bold,
+                                                     QKeySequence::Italic,
+                                                     QKeySequence::Underline};
     return (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
            std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
 }
@@ -443,6 +446,8 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         }
     }
     const bool isDragged = type == QEvent::DragEnter || type == QEvent::DragMove || type == QEvent::Drop;
+    if (isDragged && !m_isOn && isSignalConnected(wanted) && beginWithDropped(*static_cast<QDropEvent*>(event)))
+        return true;
     if (m_isOn && isDragged && takePictures(*static_cast<QDropEvent*>(event)))
         return true;
     if (m_isPassing || !(isKey || isMouse || type == QEvent::InputMethod || type == QEvent::Drop))
@@ -533,6 +538,27 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         (!isLetter(key) && !(m_hasPlace ? changesText(key) : !m_isOnLink && goesOnWriting(key, m_view.hasSelection()))))
         return false;
     return begin(isLetter(key));
+}
+
+/// Words from elsewhere begin the writing, too. Where it's on, the engine takes them.
+bool HtmlEditing::beginWithDropped(QDropEvent& event)
+{
+    const QMimeData& data = *event.mimeData();
+    const auto* const source = qobject_cast<QWidget*>(event.source());
+    const bool isOwn = source && (source == &m_view || m_view.isAncestorOf(source));
+    if (isOwn || data.hasUrls() || !data.hasText())
+        return false;
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
+    if (event.type() != QEvent::Drop)
+        return true;
+    emit writingWanted();
+    if (!m_isOn)
+        return true;
+    goToPlace("goToPlace", event.position());
+    Execute("insertHTML", data.hasHtml() ? data.html() : data.text().toHtmlEscaped().replace("\n", "<br>"));
+    later([this] { m_view.activateWindow(); });
+    return true;
 }
 
 /// By a function of the page.

@@ -129,6 +129,7 @@ private:
     bool takePictures(QDropEvent& event);
     void goToPlace(const char* function, const QPointF& place);
     bool beginWriting(const QEvent& event);
+    bool beginWithDropped(QDropEvent& event);
     void answerInputMethod(QInputMethodQueryEvent& query) const;
 
     void leavePage();

@@ -5,6 +5,7 @@
 
 #include <QClipboard>
 #include <QImage>
+#include <QMimeData>
 #include <QRegularExpression>
 #include <QSignalSpy>
 #include <QTest>
@@ -27,6 +28,7 @@ private slots:
     void firmBlanksThatAreMeantStay();
     void keysThatWaitEnlargeThePageOnce();
     void returnTakesNoWordsThatAreOnlyMarked();
+    void whatIsOnlyReadIsWrittenByKeysAndDrops();
     void anotherTextTakesThePlaceOfThisOne();
     void noTextLeadsItsPageAway();
     void undoingStaysInItsText();
@@ -75,6 +77,7 @@ private slots:
     void anEmptyRowThatLooksLikeAParagraphGoes();
     void whoComesBackToAnEmptyCellWritesInIt();
     void tabSetsMarkedLinesIn();
+    void tabLeadsToTheNextColumn();
     void boldWordsAreUndoneByThemselves();
     void linesAtATableStayTwo();
     void numbersGoOnBehindALine();
@@ -291,6 +294,36 @@ void HtmlEditingTest::returnTakesNoWordsThatAreOnlyMarked()
     QTRY_VERIFY(!m_view->hasSelection());
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
     QCOMPARE(wanted.count(), 1);
+}
+
+void HtmlEditingTest::whatIsOnlyReadIsWrittenByKeysAndDrops()
+{
+    m_view->resize(400, 300);
+    connect(m_editing, &HtmlEditing::writingWanted, this, [this] { m_editing->SetDesignMode(true); });
+    const auto readOnly = [this] {
+        m_editing->SetDesignMode(false);
+        QVERIFY(settle());
+        QTRY_COMPARE(evaluate(*m_view, "getTextElement().isContentEditable"), false);
+    };
+    readOnly();
+    QWidget* const page = m_view->focusProxy();
+    QTest::mouseClick(page, Qt::LeftButton, {}, {50, 150});
+    evaluate(*m_view, "document.getSelection().selectAllChildren(first)");
+    QTest::keySequence(page, QKeySequence::Bold);
+    QTRY_COMPARE(evaluate(*m_view, "first.innerHTML"), "<b>Peace</b>");
+
+    readOnly();
+    QMimeData verse;
+    verse.setHtml("<i>be with you</i>");
+    verse.setText("be with you");
+    const QPoint behind(m_view->width() - 5, m_view->height() - 5);
+    QDragEnterEvent enter(behind, Qt::CopyAction, &verse, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &enter);
+    QVERIFY(enter.isAccepted());
+    QVERIFY(!m_editing->IsDesignMode());
+    QDropEvent drop(behind, Qt::CopyAction, &verse, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &drop);
+    QTRY_COMPARE(evaluate(*m_view, "first.textContent"), "Peacebe with you");
 }
 
 void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()
@@ -1295,6 +1328,35 @@ void HtmlEditingTest::tabSetsMarkedLinesIn()
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
     QTRY_VERIFY2((settle(), html().contains("<blockquote")), qPrintable(html()));
     QVERIFY2(html().contains(">two</") && html().contains("one"), qPrintable(html()));
+}
+
+void HtmlEditingTest::tabLeadsToTheNextColumn()
+{
+    m_view->m_findReference = [](const QString& typed) -> std::optional<lm::TypedReference> {
+        const auto start = int(typed.indexOf("Ruth 1:1"));
+        return start < 0 ? std::nullopt : std::optional(lm::TypedReference{start, start + 8, "lm://x"});
+    };
+    const QString tab = "<span style=\"white-space:pre\">\t</span>";
+    m_editing->ShowText("<p>Ruth</p><p>Bar</p>");
+    QVERIFY(settle());
+    QWidget* const page = m_view->focusProxy();
+    for (const char* const line : {"Ruth", "Bar"}) {
+        evaluate(*m_view, QString("goToLine = [...document.querySelectorAll('p')].find(p => p.textContent === '%1');"
+                                  "document.getSelection().collapse(goToLine.firstChild, goToLine.textContent.length)")
+                              .arg(line));
+        QTest::keyClick(page, Qt::Key_Tab);
+        QTest::keyClicks(page, "a b");
+        QVERIFY(settle());
+    }
+    QCOMPARE(html(), "<p>Ruth" + tab + "a b</p><p>Bar" + tab + "a b</p>");
+    QCOMPARE(evaluate(*m_view, "new Set([...document.querySelectorAll('p > span')]"
+                               ".map(tab => Math.round(tab.getBoundingClientRect().right))).size"),
+             1);
+    QTest::keyClick(page, Qt::Key_Return);
+    QTest::keyClicks(page, "Ruth 1:1");
+    QTest::keyClick(page, Qt::Key_Tab);
+    QTest::keyClicks(page, "c");
+    QTRY_VERIFY2(html().endsWith("<p><a href=\"lm://x\">Ruth 1:1</a>" + tab + "c</p>"), qPrintable(html()));
 }
 
 void HtmlEditingTest::aPageThatMissedAnOrderGetsItWithTheNext()

@@ -189,6 +189,9 @@ void ListsTest::whatIsDraggedMoves_data()
     add("clicked line down", "<p>[a</p><p>]b</p><p>c|</p>", "<p>b</p><p>c</p><p>a</p>");
     add("words", "<p>a [<b>b</b> ]c</p><p>|d</p>", "<p>a c</p><p><b>b</b> d</p>");
     add("words within their line", "<p>a| b[ c]</p>", "<p>a c b</p>");
+    add("a word before another", "<p>we sing [two] songs |before it</p>", "<p>we sing songs two before it</p>");
+    add("a word behind another", "<p>we [two] sing songs|.</p>", "<p>we sing songs two.</p>");
+    add("a line's last word", "<p>we |sing [two].</p>", "<p>we two sing .</p>");
     add("a line into another", "<p>[a]</p><p>b |c</p>", "<p>b ac</p>");
     add("parts of two lines", "<p>a [b</p><p>c] d</p><p>e |f</p>", "<p>a  d</p><p>e b</p><p>cf</p>");
     add("item", "<ol><li>a</li><li>[b]</li></ol><ol><li>c</li><li>|d</li></ol>",

@@ -129,7 +129,12 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<div style=\"border-bottom-width: 1px; border-bottom-style: solid; min-height: 28px;\"></div><p "
         "id=\"first\">A</p>");
     row("columns made by tabs", "<p>\n\tOne\tflight</p><p><b>Two</b>\trest\n</p>",
-        "<p>One\u2003\u2003flight</p><p><b>Two</b>\u2003\u2003rest</p>");
+        "<p>One<span style=\"white-space:pre\">\t</span>flight</p>"
+        "<p><b>Two</b><span style=\"white-space:pre\">\t</span>rest</p>");
+    row("words at both ends of a line",
+        "<div style='display: flex; justify-content: "
+        "space-between'><span>Name:</span><span>Class:</span></div><p>A</p>",
+        "<div>Name:<span style=\"white-space:pre\">\t</span>Class:</div><p>A</p>");
     row("tabs that make no columns", "<table><tr>\t<td>A</td>\t<td>B</td></tr></table><pre>1\t2</pre>",
         "<table><tbody><tr><td>A</td>\t<td>B</td></tr></tbody></table><pre>1\t2</pre>");
     row("a frame to draw in", "<div style='border: 1px solid; height: 200px'>Draw the ark here</div>",
@@ -286,7 +291,12 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
                                    << " at x.org/1/John.3.16.NIV";
     QTest::newRow("counted as in the Bible that is named") << line << "<b>John 3:16 (WLC)</b>"
                                                            << "<b><a href=\"lm://wlc\">John 3:16</a> (WLC)</b>";
-    QTest::newRow("behind a tab") << line << "\tJohn" << QString(QChar(0x2003)) + "John";
+    QTest::newRow("a paragraph that goes on behind a word") << line << "<p> and more</p>"
+                                                            << " and more";
+    QTest::newRow("one cell of a table") << line << "<table><tr><td><p>ful</p></td></tr></table>"
+                                         << "ful";
+    QTest::newRow("behind a tab") << line << "\tJohn"
+                                  << "<span style=\"white-space:pre\">\t</span>John";
 }
 
 void PastingTest::referencesBecomeLinksAsIfTheyWereTyped()
@@ -601,6 +611,10 @@ void PastingTest::cellsGoIntoCells_data()
                                              << "Hymn,Ann;Psalm,Tom;,";
     QTest::newRow("one") << 3 << "<table><tr><td>Ann</td></tr></table>"
                          << "Psalm,Tom;,Ann";
+    QTest::newRow("one, at words") << 1 << "<table><tr><td>Old</td></tr></table>"
+                                   << "Psalm,OldTom;,";
+    QTest::newRow("a column without room") << 0 << "<table><tr><td>A</td></tr><tr><td>B</td></tr></table>"
+                                           << "A\nBPsalm,Tom;,";
     QTest::newRow("with a title") << 2 << "<table><caption>Songs</caption><tr><td>Hymn</td><td>Ann</td></tr></table>"
                                   << "Psalm,Tom;Songs\nHymn\tAnn,";
     QTest::newRow("words") << 2 << "Ann"
