@@ -6,6 +6,7 @@
 #include "kit/SpokenText.h"
 #include "kit/TaskDialog.h"
 #include "kit/TypedAhead.h"
+#include "kit/WritersClicks.h"
 #include "locations/InternalUrl.h"
 #include "markup/PageFrames.h"
 #include "pages/PageStore.h"
@@ -103,6 +104,13 @@ bool isTypedInVain(const CLMHtmlView& view, QObject& canvas, const QKeyEvent& ke
     return !field.value(Qt::ImEnabled).toBool();
 }
 
+bool isOnScrollBar(const CLMHtmlView& view, const QMouseEvent& press)
+{
+    constexpr int width = 12; // as in lmstyle.css
+    return press.position().x() >= view.width() - width * view.zoomFactor() &&
+           view.page()->contentsSize().height() > view.height();
+}
+
 void offerTextToReadOn(CLMHtmlView& view)
 {
     view.CallPageScript("getTextToReadOn", {},
@@ -139,8 +147,26 @@ public:
         m_isAtLink = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
     }
 
+    /// Who scrolls another page by its bar, while he writes, writes on.
+    void returnKeys(const QEvent& event)
+    {
+        if (event.type() == QEvent::MouseButtonPress)
+            m_isScrolling =
+                isOnScrollBar(*static_cast<CLMHtmlView*>(parent()), static_cast<const QMouseEvent&>(event));
+        if (event.type() != QEvent::MouseButtonRelease || !std::exchange(m_isScrolling, false))
+            return;
+        const auto writeOn = [text = QPointer(lm::WritersClicks::textLeft())] {
+            if (!text)
+                return;
+            text->setFocus();
+            lm::TypedAhead::callForward(*text);
+        };
+        QMetaObject::invokeMethod(this, writeOn, Qt::QueuedConnection);
+    }
+
     bool eventFilter(QObject* object, QEvent* event) override
     {
+        returnKeys(*event);
         // The engine makes a new widget for the keys whenever it likes.
         if (event->type() == QEvent::ChildAdded) {
             QObject* const child = static_cast<QChildEvent*>(event)->child();
@@ -184,6 +210,7 @@ public:
 
 private:
     bool m_isAtLink = false;
+    bool m_isScrolling = false; ///< by the bar
 };
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "core/Settings.h"
 #include "kit/TypedAhead.h"
+#include "kit/WritersClicks.h"
 #include "markup/PageFrames.h"
 #include "web/HtmlCtrl.h"
 
@@ -58,6 +59,7 @@ private slots:
     void keysWaitForNoViewThatIsGone();
     void commandsWaitForTheClicksBeforeThem();
     void keysLeaveAPageAlsoAfterAMenu();
+    void whoScrollsAPageByItsBarWritesOn();
     void fieldsOfADialogAreReplacedByWhatIsTyped();
 
 private:
@@ -598,6 +600,32 @@ void HtmlViewTest::keysLeaveAPageAlsoAfterAMenu()
     QTest::qWait(100);
     field.setFocus();
     QTRY_VERIFY(!evaluate(view, "document.hasFocus()").toBool());
+}
+
+void HtmlViewTest::whoScrollsAPageByItsBarWritesOn()
+{
+    const lm::WritersClicks clicks(nullptr);
+    QWidget window;
+    auto* const layout = new QVBoxLayout(&window);
+    CLMHtmlView view;
+    QLineEdit note;
+    layout->addWidget(&view);
+    layout->addWidget(&note);
+    m_pages.pages["lm://book/default/1/1/a"] = simplePage("<p style='height: 3000px'>Grace</p>");
+    window.resize(400, 300);
+    window.show();
+    QVERIFY(loadPage(view, "lm://book/default/1/1/a"));
+    QTRY_VERIFY(view.page()->contentsSize().height() > view.height());
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    const auto click = [&](int left) {
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, view.mapTo(&window, QPoint(left, 50)));
+        QTest::qWait(100);
+    };
+    note.setFocus();
+    click(view.width() - 4);
+    QVERIFY(note.hasFocus());
+    click(view.width() / 2);
+    QVERIFY(!note.hasFocus());
 }
 
 void HtmlViewTest::fieldsOfADialogAreReplacedByWhatIsTyped()
