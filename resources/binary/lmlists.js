@@ -248,6 +248,18 @@ function uniteLists(lines) {
     });
 }
 
+/** Lines that were numbered by hand have the list's numbers now. Answers what is marked then, if they were. */
+function dropTypedNumbers(items, isCaret) {
+    const texts = items.map(item => getLeaves(item).find(({ data }) => data?.trim()));
+    const getNumber = text => !text?.parentNode.closest("a") && text?.data.match(/^\s*(\d+)[.)]\s/)?.[1];
+    if (items.length === 0 || !texts.every((text, i) => getNumber(text) === String(i + 1)))
+        return undefined;
+    const rests = texts.map(text => new Text(text.data.replace(/^\s*\d+[.)]\s+/, "")));
+    texts.forEach((text, i) => text.replaceWith(rests[i]));
+    const end = [items.at(-1), items.at(-1).childNodes.length];
+    return [...(isCaret ? end : [rests[0], 0]), ...end];
+}
+
 const kindsOfLists = { insertOrderedList: "OL", insertUnorderedList: "UL" };
 
 /** Makes marked lines items of such a list, or of none, or sets them in or out. False where it isn't about lists. */
@@ -260,7 +272,9 @@ function changeLists(name) {
     const isInList = leaf => (leaf.closest ? leaf : leaf.parentNode).closest("li");
     if (!editedText.firstChild || !(kind || (/^(in|out)dent$/.test(name) && [...marked].some(isInList))))
         return false;
+    const isCaret = range.collapsed;
     doStep(() => {
+        const made = [];
         const holders = new Set();
         for (let { parentNode } of marked) {
             while (!holdsLines(parentNode))
@@ -290,13 +304,16 @@ function changeLists(name) {
                     const around = kind ? lists.slice(0, -1).map(follow) : lists;
                     line.joined = findList(lines, i, around, kind ?? list.nodeName, !kind);
                     line.lists = [...around, line.joined];
-                    if (kind) // its own sign goes, too
+                    if (kind) { // its own sign goes, too
                         line.elements = [remakeLine(element, "li")];
+                        made.push(...line.elements);
+                    }
                 }
             });
             uniteLists(lines);
         }
         texts.forEach(putLines);
+        return kind === "OL" ? dropTypedNumbers(made, isCaret) : undefined;
     });
     return true;
 }
