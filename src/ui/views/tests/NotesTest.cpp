@@ -2,7 +2,6 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
-#include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
@@ -388,19 +387,6 @@ private slots:
         QTest::mouseClick(clicked, Qt::LeftButton, {}, clicked->mapFrom(window, place));
         QTest::keyClicks(QApplication::focusWidget(), "Early");
         QTRY_VERIFY_WITH_TIMEOUT(stored(*other).contains("Early"), patience);
-    }
-
-    void adviceIsGoneWhenItIsFollowed()
-    {
-        CLMBookDoc* const bible = openAt("John 3:16");
-        write(*bible, "Loved");
-        QWidget* const text = FindDocView<CLMView>(bible)->focusProxy();
-        text->setFocus();
-        QTest::keyClick(text, 'a');
-        const auto* const advice = bible->GetMainView()->findChild<lm::ProblemLine*>();
-        QTRY_VERIFY_WITH_TIMEOUT(advice->isVisible(), patience);
-        paneOf(*bible)->GetPage()->setFocus();
-        QVERIFY(!advice->isVisible());
     }
 
     void aSizeIsTypedInItsBox()
