@@ -44,8 +44,8 @@ private:
     QElapsedTimer m_sinceKey;    ///< invalid after a click
     QElapsedTimer m_sinceLetter; ///< invalid when the reader has chosen or answered something since
     QElapsedTimer m_sinceLook;
-    bool m_isComing = false;     ///< the message that he has to read first
-    int m_looks = 0;             ///< for its keys, at most
+    bool m_isComing = false; ///< the message that he has to read first
+    int m_looks = 0;         ///< for its keys, at most
     QStringList m_waiting;
     QStringList m_shown;
 };

@@ -151,8 +151,7 @@ public:
     void returnKeys(const QEvent& event)
     {
         if (event.type() == QEvent::MouseButtonPress)
-            m_isScrolling =
-                isOnScrollBar(*static_cast<CLMHtmlView*>(parent()), static_cast<const QMouseEvent&>(event));
+            m_isScrolling = isOnScrollBar(*static_cast<CLMHtmlView*>(parent()), static_cast<const QMouseEvent&>(event));
         if (event.type() != QEvent::MouseButtonRelease || !std::exchange(m_isScrolling, false))
             return;
         const auto writeOn = [text = QPointer(lm::WritersClicks::textLeft())] {
