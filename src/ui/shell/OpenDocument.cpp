@@ -250,13 +250,14 @@ CLMHistoryType typeOf(const CLMBookLocation& place)
     }
 }
 
-/// Where he was in this book before he closed it; null when he hasn't read in it since the program started.
+/// Where he was in this book before he closed it; null when that was its beginning, or he hasn't read in it since the
+/// program started.
 CLMLocationPtr findLastPlace(lm::BookId book)
 {
     for (const CLMHistoryEvent& event : LM::services().m_history->GetEvents() | std::views::reverse)
         if (const auto* const place = dynamic_cast<const CLMBookLocation*>(event.m_location.get());
-            place && place->GetBookId() == book && place->GetSection() > 0)
-            return event.m_location;
+            place && place->GetBookId() == book && place->GetSection() >= 0 && event.m_lType != htOpenBook)
+            return place->GetSection() ? event.m_location : nullptr;
     return nullptr;
 }
 

@@ -217,9 +217,9 @@ void CLMRssReportDoc::LoadFeed(const std::string& url)
 {
     SetTimes();
     m_view->tell({});
+    m_patience.start(); // an address that can't be right is answered at once
     m_feeds.Refresh(url);
     m_view->RefreshItems(m_feeds.GetItems()); // of the last time, until the answer comes
-    m_patience.start();
 }
 
 void CLMRssReportDoc::Refresh()

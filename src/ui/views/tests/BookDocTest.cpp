@@ -761,7 +761,11 @@ private slots:
         CLMBookDoc* const bible = m_program->open(kingJames);
         bible->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, 4, 2))));
         QVERIFY(m_program->documents().close(bible));
-        QCOMPARE(m_program->open(kingJames)->GetTitle(), "KJV - Jn 4:2");
+        CLMBookDoc* const again = m_program->open(kingJames);
+        QCOMPARE(again->GetTitle(), "KJV - Jn 4:2");
+        again->GoToSection(0);
+        QVERIFY(m_program->documents().close(again));
+        QCOMPARE(m_program->open(kingJames)->GetLocation()->GetSection(), 0);
     }
 
     void aStudyViewShowsTheSameLines()

@@ -217,6 +217,13 @@ private slots:
         const auto* const problem = feed->GetMainView()->findChild<QLabel*>("problem");
         QTRY_VERIFY(problem->isVisible());
         QCOMPARE(rows.rowCount(), 2);
+
+        // Of an address that none can answer nobody says that the answer will come.
+        feed->SetBookRecord(record(ebcRssFeeds, QString::fromStdString(MakeRssUrl("feed://light.example", 0))));
+        const QString reason = problem->text();
+        QVERIFY(reason.contains("feed://light.example"));
+        QTest::qWait(3'500);
+        QCOMPARE(problem->text(), reason);
     }
 
     void whatIsCopiedFromAPageFindsItsPicturesAndLinksElsewhere()
