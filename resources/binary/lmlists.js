@@ -252,7 +252,8 @@ function uniteLists(lines) {
 function dropTypedNumbers(items, isCaret) {
     const texts = items.map(item => getLeaves(item).find(({ data }) => data?.trim()));
     const getNumber = text => !text?.parentNode.closest("a") && text?.data.match(/^\s*(\d+)[.)]\s/)?.[1];
-    if (items.length === 0 || !texts.every((text, i) => getNumber(text) === String(i + 1)))
+    const isNumber = (text, i) => getNumber(text) === String(i + 1) && items[i].previousElementSibling === (items[i - 1] ?? null);
+    if (items.length === 0 || !texts.every(isNumber)) // behind other items they would get other ones
         return undefined;
     const rests = texts.map(text => new Text(text.data.replace(/^\s*\d+[.)]\s+/, "")));
     texts.forEach((text, i) => text.replaceWith(rests[i]));

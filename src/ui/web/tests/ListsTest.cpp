@@ -81,6 +81,8 @@ void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
     add("words behind an inner list", "<ul><li>a<ul><li>[b]</li></ul>c</li></ul>", number,
         "<ul><li>a</li><ol><li>b</li></ol><li>c</li></ul>");
     add("lines numbered by hand", "<p>[1. a</p><p>2. <b>b</b>]</p>", number, "<ol><li>a</li><li><b>b</b></li></ol>");
+    add("such lines behind an item", "<ol><li>z</li></ol><p>[1. a</p><p>2. b]</p>", number,
+        "<ol><li>z</li><li>1. a</li><li>2. b</li></ol>");
     add("years", "<p>[12. a</p><p>13. b]</p>", number, "<ol><li>12. a</li><li>13. b</li></ol>");
     add("quoted words", "<blockquote>[a]</blockquote>", bullet, "<blockquote><ul><li>a</li></ul></blockquote>");
     add("heading", "<h2>[a</h2><p>b]</p>", {"•", "1.", "1."}, "<h2>a</h2><p>b</p>");
