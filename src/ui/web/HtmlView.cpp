@@ -10,6 +10,7 @@
 #include "locations/InternalUrl.h"
 #include "markup/PageFrames.h"
 #include "pages/PageStore.h"
+#include "web/HtmlEditing.h"
 #include "web/HtmlPage.h"
 #include "web/PageOutput.h"
 #include "web/SchemeHandler.h"
@@ -111,6 +112,16 @@ bool isOnScrollBar(const CLMHtmlView& view, const QMouseEvent& press)
            view.page()->contentsSize().height() > view.height();
 }
 
+/// His own texts take letters then, too, but other keys turn the page that he scrolls.
+bool isOnlyRead(const QWidget& text)
+{
+    const QWidget* view = &text;
+    while (view && !qobject_cast<const CLMHtmlView*>(view))
+        view = view->parentWidget();
+    const auto* const editing = view ? view->findChild<HtmlEditing*>() : nullptr;
+    return editing && !editing->IsDesignMode();
+}
+
 void offerTextToReadOn(CLMHtmlView& view)
 {
     view.CallPageScript("getTextToReadOn", {},
@@ -155,7 +166,7 @@ public:
         if (event.type() != QEvent::MouseButtonRelease || !std::exchange(m_isScrolling, false))
             return;
         const auto writeOn = [text = QPointer(lm::WritersClicks::textLeft())] {
-            if (!text)
+            if (!text || isOnlyRead(*text))
                 return;
             text->setFocus();
             lm::TypedAhead::callForward(*text);

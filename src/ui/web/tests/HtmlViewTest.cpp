@@ -5,6 +5,7 @@
 #include "kit/WritersClicks.h"
 #include "markup/PageFrames.h"
 #include "web/HtmlCtrl.h"
+#include "web/HtmlEditing.h"
 
 #include <QAbstractEventDispatcher>
 #include <QAccessible>
@@ -626,6 +627,20 @@ void HtmlViewTest::whoScrollsAPageByItsBarWritesOn()
     QVERIFY(note.hasFocus());
     click(view.width() / 2);
     QVERIFY(!note.hasFocus());
+
+    CLMHtmlView own;
+    HtmlEditing editing(own);
+    connect(&editing, &HtmlEditing::writingWanted, &editing, [] {});
+    layout->addWidget(&own);
+    view.setMinimumHeight(150);
+    QVERIFY(loadPage(own, "lm://book/default/1/1/a"));
+    for (const bool isWritten : {false, true}) {
+        editing.SetDesignMode(isWritten);
+        own.setFocus();
+        QTRY_VERIFY(own.focusProxy() && own.focusProxy()->hasFocus());
+        click(view.width() - 4);
+        QCOMPARE(own.focusProxy()->hasFocus(), isWritten);
+    }
 }
 
 void HtmlViewTest::fieldsOfADialogAreReplacedByWhatIsTyped()
