@@ -1691,12 +1691,14 @@ function goToNextCell(cell, step) {
 
 /** To the next column. A reference is finished by it, too. */
 function insertTab() {
+    const chosen = getLooks();
     document.execCommand("insertText", false, "\t");
     const selection = document.getSelection();
     const { focusNode, focusOffset } = selection;
     selection.modify("move", "backward", "character");
     linkTypedReference("\t");
     selection.collapse(focusNode, focusOffset);
+    restoreLooks(chosen);
 }
 
 /** It would leave the text, and the letters behind it would go elsewhere. Who only reads goes from link to link. */

@@ -1357,6 +1357,24 @@ void HtmlEditingTest::tabLeadsToTheNextColumn()
     QTest::keyClick(page, Qt::Key_Tab);
     QTest::keyClicks(page, "c");
     QTRY_VERIFY2(html().endsWith("<p><a href=\"lm://x\">Ruth 1:1</a>" + tab + "c</p>"), qPrintable(html()));
+
+    // He goes on in the looks that he has chosen.
+    m_editing->ShowText("<p>a</p>");
+    QVERIFY(settle());
+    QTest::keySequence(page, QKeySequence::MoveToEndOfDocument);
+    QTest::keySequence(page, QKeySequence::Bold);
+    QTest::keyClick(page, Qt::Key_Tab);
+    QTest::keyClicks(page, "b");
+    QTRY_VERIFY2(html().endsWith("<b>b</b></p>"), qPrintable(html()));
+
+    // In a narrow text the next line begins behind the tabs, and not with the second letter.
+    m_view->resize(200, 300);
+    m_editing->ShowText("<p>a<span style=\"white-space:pre\">" + QString(20, '\t') + "</span>Ruth</p>");
+    QVERIFY(settle());
+    QTRY_VERIFY(evaluate(*m_view, "(() => { const word = document.createRange();"
+                                  "word.selectNodeContents(document.querySelector('p').lastChild);"
+                                  "return word.getClientRects().length === 1 && word.getBoundingClientRect().left < 200; })()")
+                    .toBool());
 }
 
 void HtmlEditingTest::aPageThatMissedAnOrderGetsItWithTheNext()
