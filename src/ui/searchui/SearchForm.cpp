@@ -253,10 +253,13 @@ void SearchForm::AddInputAids(QTabWidget& pages, const LMLibrary::BookPtr& greek
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { FollowFocus(now); });
 }
 
-/// The fields of the aids themselves don't count.
+/// The fields of the aids themselves don't count. Tab selects all of the query: of one that the reader puts together,
+/// that isn't his choice, and the next word belongs behind it.
 void SearchForm::FollowFocus(QWidget* widget)
 {
     RememberSelection();
+    if (m_query->hasFocus() && m_query->lineEdit()->isModified())
+        m_selection = {};
     const auto* const box = qobject_cast<QComboBox*>(widget);
     if (QLineEdit* const field = box ? box->lineEdit() : nullptr;
         field && isAncestorOf(field) && !m_aids->isAncestorOf(field))

@@ -171,6 +171,13 @@ private slots:
                 QTest::keyClick(start, Qt::Key_Return);
                 QCOMPARE(query->text(), words);
             }
+            // Who comes by to hear what he has so far loses none of it.
+            dialog.findChild<QCheckBox*>()->setFocus();
+            query->setFocus(Qt::TabFocusReason);
+            QVERIFY(query->hasSelectedText());
+            start->setFocus();
+            QTest::keyClick(start, Qt::Key_Return);
+            QCOMPARE(query->text(), "λαμβάνω λαμβάνω λαμβάνω");
             query->setText("λόγος OR (logos)"); // Latin letters are tags here
             QTest::keyClick(query, Qt::Key_Return);
             QVERIFY(dialog.isVisible());
