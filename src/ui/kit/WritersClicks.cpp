@@ -1,7 +1,10 @@
 #include "kit/WritersClicks.h"
 
+#include "kit/TypedAhead.h"
+
 #include <QApplication>
 #include <QMouseEvent>
+#include <QScrollBar>
 #include <QWindow>
 
 namespace lm
@@ -45,6 +48,17 @@ bool isReadersKey(const QObject& receiver, const QEvent& key)
     return key.spontaneous() || receiver.inherits("QWidgetWindow");
 }
 
+void WritersClicks::writeOn()
+{
+    const auto giveKeys = [text = s_textLeft] {
+        if (!text || text->hasFocus())
+            return;
+        text->setFocus();
+        TypedAhead::callForward(*text);
+    };
+    QMetaObject::invokeMethod(qApp, giveKeys, Qt::QueuedConnection);
+}
+
 WritersClicks::WritersClicks(QObject* parent)
     : QObject(parent)
 {
@@ -58,12 +72,15 @@ bool WritersClicks::eventFilter(QObject* receiver, QEvent* event)
         return false;
     if (event->type() == QEvent::KeyPress)
         s_textLeft = nullptr;
+    if (event->type() == QEvent::MouseButtonRelease && std::exchange(m_isScrolling, false))
+        writeOn();
     if (event->type() != QEvent::MouseButtonPress)
         return false;
     const auto& click = static_cast<const QMouseEvent&>(*event);
     if (!QApplication::activePopupWidget()) {
         QWidget* const focus = QApplication::focusWidget();
         s_textLeft = focus && takesText(*focus) ? focus : nullptr;
+        m_isScrolling = qobject_cast<QScrollBar*>(QApplication::widgetAt(click.globalPosition().toPoint()));
         return false;
     }
     QWidget* const hit = QApplication::widgetAt(click.globalPosition().toPoint());

@@ -25,12 +25,15 @@ public:
     /// The text that had the keys before the click that the reader did last, and after which he pressed no key. Clicks
     /// in menus belong to the one that opened them.
     static QWidget* textLeft() { return s_textLeft; }
+    /// Gives it the keys again: he has only scrolled what lies beside it, by its bar.
+    static void writeOn();
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
     static inline QPointer<QWidget> s_textLeft;
+    bool m_isScrolling = false;
 };
 
 } // namespace lm

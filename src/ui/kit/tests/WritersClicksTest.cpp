@@ -1,7 +1,9 @@
 #include "kit/WritersClicks.h"
 
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMenu>
+#include <QScrollBar>
 #include <QTest>
 
 using namespace lm;
@@ -36,6 +38,26 @@ private slots:
         QCOMPARE(WritersClicks::textLeft(), &m_note);
         QTest::keyClick(m_window.windowHandle(), Qt::Key_Down);
         QCOMPARE(WritersClicks::textLeft(), nullptr);
+    }
+
+    void whoScrollsAListByItsBarWritesOn()
+    {
+        const WritersClicks clicks(nullptr);
+        QListWidget list(&m_window);
+        for (int i = 0; i < 50; ++i)
+            list.addItem(QString::number(i));
+        list.setGeometry(m_page.geometry());
+        list.show();
+        m_note.setFocus();
+        const QWidget& bar = *list.verticalScrollBar();
+        QTRY_VERIFY(bar.isVisible());
+        const QPoint place = bar.mapTo(&m_window, bar.rect().center());
+        QTest::mousePress(m_window.windowHandle(), Qt::LeftButton, {}, place);
+        QTest::mouseRelease(m_window.windowHandle(), Qt::LeftButton, {}, place);
+        QTRY_VERIFY(m_note.hasFocus());
+        click(list);
+        QTest::qWait(50);
+        QVERIFY(list.hasFocus());
     }
 
     void aClickThatClosesAMenuGoesOnToTheText()
