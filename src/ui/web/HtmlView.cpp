@@ -165,13 +165,8 @@ public:
             m_isScrolling = isOnScrollBar(*static_cast<CLMHtmlView*>(parent()), static_cast<const QMouseEvent&>(event));
         if (event.type() != QEvent::MouseButtonRelease || !std::exchange(m_isScrolling, false))
             return;
-        const auto writeOn = [text = QPointer(lm::WritersClicks::textLeft())] {
-            if (!text || isOnlyRead(*text))
-                return;
-            text->setFocus();
-            lm::TypedAhead::callForward(*text);
-        };
-        QMetaObject::invokeMethod(this, writeOn, Qt::QueuedConnection);
+        if (const QWidget* const text = lm::WritersClicks::textLeft(); text && !isOnlyRead(*text))
+            lm::WritersClicks::writeOn();
     }
 
     bool eventFilter(QObject* object, QEvent* event) override

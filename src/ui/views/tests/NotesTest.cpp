@@ -322,7 +322,7 @@ private slots:
         CLMBookDoc* const bible = openAt("John 3:16");
         write(*bible, "Loved");
         CLMBookDoc* const other = m_program->open(webster);
-        for (const QString& word : {" first", " and last"}) {
+        for (const char* const word : {" first", " and last"}) {
             m_program->documents().activate(other);
             m_program->documents().activate(bible);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_F4);
