@@ -103,4 +103,5 @@ private:
     std::size_t m_originStep = 0;
     std::size_t m_stepFromNote = 0;           ///< to which a link in the notes led
     std::optional<std::int32_t> m_closedNote; ///< begun, and back when he opens it at once again, scrolled or not
+    bool m_isTextGone = false; ///< from the book, since a new edition came while he was writing a note on it
 };

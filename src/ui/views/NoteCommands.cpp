@@ -95,14 +95,28 @@ void CLMBookDoc::FollowNotes()
         if (notes->GetLocation() && notes->GetLocation()->GetSection() == m_view->GetSection())
             follow(); // it may be called otherwise now
     });
+    // Of a text that is gone no other page can be shown, and its note has no place beside the new one.
+    const auto leaveLostText = [this, notes] {
+        const auto pageOf = [this](std::int32_t section) { return GetBook()->GetStructure()->GetPageRange(section); };
+        const bool isScrolling = m_view->IsScrolling();
+        if (!m_isTextGone ||
+            (isScrolling && pageOf(m_view->GetSection()) == pageOf(notes->GetLocation()->GetSection())))
+            return;
+        notes->GetEditor()->GetEditing().ReadOn();
+        Refresh();
+        if (isScrolling && notes->GetEditor()->HasKeys())
+            m_view->setFocus(); // else he would write on in another note
+    };
     // Who only looks round in the text, or in other windows, goes on with the note that he has begun.
-    connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow] {
+    connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow, leaveLostText] {
+        leaveLostText();
         m_closedNote.reset(); // he has read on since
         if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || notes->IsBegun()))
             follow();
     });
     // Where he has scrolled on while he wrote, the note that he has begun stays until he goes to another verse.
-    const auto readOn = [this, notes, follow] {
+    const auto readOn = [this, notes, follow, leaveLostText] {
+        leaveLostText();
         if (notes->IsBegun())
             m_view->LeadBack(notes->GetLocation()->GetSection());
         else
@@ -179,7 +193,7 @@ void CLMBookDoc::WriteNote()
     const bool isJustBack = m_window->notes() && m_window->notes()->GetEditor()->IsJustBack();
     const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane() && !isJustBack;
     std::optional<std::int32_t> left;
-    if (isWriting && m_window->notes()->IsBegun())
+    if (isWriting && m_window->notes()->IsBegun() && !m_isTextGone)
         left = m_window->notes()->GetLocation()->GetSection();
     ShowNotes(true);
     // His first letters may come before the page of the book is there.
@@ -191,10 +205,21 @@ void CLMBookDoc::WriteNote()
     m_closedNote = left; // the same key leads back to it
 }
 
+/// Who has begun a note goes on with it in a new edition, wherever he has scrolled. Where that lacks what the note is
+/// about, the text stays as it is until he leaves the note.
 void CLMBookDoc::Refresh()
 {
     const CLMBookPtr book = GetBook() ? services().m_bookCache->GetBook(*GetBookId()) : nullptr;
+    const bool isBegun = m_window->IsNoteBegun();
     if (book && book != GetBook()) {
+        const std::int32_t place = isBegun ? m_window->notes()->GetLocation()->GetSection() : m_view->GetSection();
+        m_isTextGone = isBegun && !m_view->IsIn(*book, place);
+        if (m_isTextGone)
+            return m_window->TellOfPlace(tr("The new edition of this book doesn't have this text. Your note on it "
+                                            "stays in the Annotation Library."),
+                                         false);
+        if (place != m_view->GetSection())
+            m_view->GoToSection(place);
         SetBookId(book->GetInformation()->GetBookId()); // another edition has another one
         TakeName(*book->GetInformation());
         m_view->SetPrinting(book);
@@ -205,6 +230,8 @@ void CLMBookDoc::Refresh()
         return;
     m_window->notes()->GetEditor()->SetBook(GetBook());
     m_window->notes()->TakeNewStyles();
+    if (isBegun)
+        m_window->notes()->GetEditor()->GetEditing().WriteOn();
 }
 
 CLMHtmlView* CLMBookDoc::GetPage() const

@@ -121,19 +121,32 @@ void CLMView::SetBook(CLMBookPtr book)
     emit bookChanged();
 }
 
+/// Another sermon may be "Sermon 4" in another printing, and a verse have another number.
+std::optional<lm::SameSections> CLMView::FindSectionsIn(const CLMBook& printing) const
+{
+    if (!m_book)
+        return {};
+    // The file of this one may have been overwritten. Mostly its outline was kept.
+    auto found =
+        lm::findFormerSections(*LM::services().m_annotations, m_book->GetInformation()->GetBookId(), m_printing,
+                               printing, m_books.GetPrinting(printing.GetInformation()->GetBookId()));
+    if (!found && printing.GetInformation()->GetCategory() != ebcBibles) // these are long, and nobody has written there
+        found = lm::findSections(lm::readOutline(*m_book), lm::readOutline(printing));
+    return found;
+}
+
+bool CLMView::IsIn(const CLMBook& printing, std::int32_t key) const
+{
+    if (const std::optional<lm::SameSections> there = FindSectionsIn(printing))
+        return there->same.contains(key) || there->joined.contains(key);
+    return lm::findSubject(*printing.GetStructure(), lm::subjectOf(*m_structure, key), key).has_value();
+}
+
 void CLMView::SetPrinting(CLMBookPtr book)
 {
     const lm::Sections sections(*book->GetStructure());
     std::optional<lm::Sections> former;
-    std::optional<lm::SameSections> now;
-    // Another sermon may be "Sermon 4" now, and a verse have another number.
-    if (m_book) {
-        // The file of the former one may have been overwritten. Mostly its outline was kept.
-        now = lm::findFormerSections(*LM::services().m_annotations, m_book->GetInformation()->GetBookId(), m_printing,
-                                     *book, m_books.GetPrinting(book->GetInformation()->GetBookId()));
-        if (!now && book->GetInformation()->GetCategory() != ebcBibles) // these are long, and nobody has written there
-            now = lm::findSections(lm::readOutline(*m_book), lm::readOutline(*book));
-    }
+    const std::optional<lm::SameSections> now = FindSectionsIn(*book);
     const auto find = [&, before = m_structure](std::int32_t key) {
         if (const std::optional<std::int32_t> place = now ? now->find(key) : std::nullopt)
             return place;

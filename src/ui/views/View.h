@@ -8,6 +8,10 @@ class CLMAnnotationStore;
 class CLMBookLocation;
 class CLMBookMark;
 class CLMNote;
+namespace lm
+{
+struct SameSections;
+}
 
 /// The pages of one book, with the reader's bookmarks and highlights. It knows the section that the reader is at, and
 /// where he was before.
@@ -25,6 +29,8 @@ public:
     void SetBook(CLMBookPtr book);
     /// The same book in another printing: the reader stays at his place, and on his way.
     void SetPrinting(CLMBookPtr book);
+    /// Whether that one has the section, too.
+    bool IsIn(const CLMBook& printing, std::int32_t key) const;
     void GoToSection(std::int32_t key);
     /// To a word of the page that begins with the section, as bookmarks know it. Once it is in sight the reader is at
     /// its verse.
@@ -135,6 +141,7 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
+    std::optional<lm::SameSections> FindSectionsIn(const CLMBook& printing) const;
     void OpenBook(const CLMBookLocation& location);
     void SetSection(std::int32_t key);
     void MoveTo(std::int32_t key);

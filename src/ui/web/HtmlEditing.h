@@ -70,6 +70,8 @@ public:
     /// Whether the reader has written anything since the text is shown here, and hasn't read on since.
     bool IsBegun() const { return m_isBegun; }
     void ReadOn() { m_isBegun = false; }
+    /// The text that he had begun is shown anew.
+    void WriteOn() { m_isBegun = true; }
     /// Grows with each key and command of his, also with those that only lead elsewhere in the text.
     quint64 GetStep() const { return m_typed; }
     /// Why it couldn't be stored last.

@@ -9,6 +9,7 @@
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
+#include "userdata/NewPrinting.h"
 #include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
 #include "views/FontControls.h"
@@ -16,6 +17,7 @@
 #include "views/HtmlEditorPane.h"
 #include "views/QuickFind.h"
 #include "web/tests/Answer.h"
+#include "zidwriter/ZidWriter.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
@@ -726,7 +728,77 @@ private slots:
         QCOMPARE(notes().GetNotesInRange(kingJames).size(), 2u);
     }
 
+    void aBegunNoteIsWrittenOnWhenANewEditionComes_data()
+    {
+        QTest::addColumn<QStringList>("verses");
+        QTest::addColumn<QString>("place");
+        QTest::newRow("with a verse more, while he looks at another one")
+            << QStringList{"Now Jacob's well was there", woman, drink, disciples} << "WBS - Jn 4:4";
+        QTest::newRow("without the verse") << QStringList{woman, drink} << "WBS - Jn 4:1";
+    }
+    void aBegunNoteIsWrittenOnWhenANewEditionComes()
+    {
+        QFETCH(QStringList, verses);
+        const LM::CLMGlobalObjects& services = LM::services();
+        const QString file = services.m_library->FindBook(webster)->LOCATION;
+        QVERIFY(QFile::rename(file, file + ".kept"));
+        const auto print = [&file](const QStringList& verses) {
+            lm::ZidWriter writer({.id = webster,
+                                  .kind = lm::ZidWriter::Kind::Verses,
+                                  .title = "Webster",
+                                  .abbreviation = "WBS",
+                                  .category = "Bibles",
+                                  .syncType = "verse"});
+            constexpr std::uint8_t john = 61;
+            writer.beginNode({.level = 0, .title = "Webster", .startsPage = true});
+            writer.beginNode({.level = 1, .sync = {john, 4}, .startsPage = true});
+            for (std::uint8_t verse = 1; const QString& text : verses) {
+                writer.beginNode({.level = 2, .sync = {john, 4, verse++}});
+                writer.text(text);
+            }
+            writer.write(file);
+            ShowNewPrinting(webster);
+        };
+        const auto followPrinting = [&services] {
+            const CLMBookPtr book = services.m_bookCache->GetBook(webster);
+            const std::string printing = services.m_bookCache->GetPrinting(webster);
+            lm::outlineOf(*services.m_annotations, *book, printing);
+            lm::followNewPrinting(*services.m_annotations, *book, printing);
+        };
+        print({woman, drink, disciples});
+        CLMBookDoc* const bible = m_program->open(webster);
+        QVERIFY(QuickFind("John 4:3"));
+        waitUntil([&] { return pageText(*bible).contains("disciples"); });
+        write(*bible, "Loved");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved"), patience);
+        const std::int32_t note = notes().GetSectionNotesAt(*bible->GetLocation())->GetId();
+        followPrinting();
+        auto* const text = FindDocView<CLMView>(bible);
+        text->AnchorChanged(bible->GetBook()->GetStructure()->GetAnchor(bible->GetLocation()->GetSection() - 2), false);
+        QCOMPARE(bible->GetTitle(), "WBS - Jn 4:1");
+
+        print(verses);
+        followPrinting();
+        QTEST(bible->GetTitle(), "place");
+        QVERIFY(paneOf(*bible)->IsBegun());
+        QTest::keyClicks(QApplication::focusWidget(), " first");
+        const auto written = [note] { return QString::fromStdString(notes().GetNote(note)->GetText()); };
+        QTRY_VERIFY_WITH_TIMEOUT(written().contains("Loved first"), patience);
+        text->setFocus();
+        QTEST(bible->GetTitle(), "place");
+        waitUntil([&] {
+            const QString page = pageText(*bible);
+            return page.contains(verses.back()) && page.contains(disciples) == verses.contains(disciples);
+        });
+        QVERIFY(QFile::remove(file) && QFile::rename(file + ".kept", file));
+        ShowNewPrinting(webster);
+    }
+
 private:
+    static inline const QString woman = "There cometh a woman of Samaria to draw water",
+                                drink = "Jesus saith unto her, Give me to drink",
+                                disciples = "For his disciples were gone away unto the city to buy meat";
+
     /// Other tests are busy with pages too.
     static constexpr int patience = 30000;
 
