@@ -123,4 +123,11 @@ void followOwnBook(CLMAnnotationStore& notes, const CLMBook& book, bool anew)
         notes.PlaceMarks(marks, {});
 }
 
+std::ptrdiff_t countItems(const CLMBook& book, const std::vector<std::pair<std::string, std::int32_t>>& notes)
+{
+    Items items(book);
+    return std::ranges::count_if(
+        notes, [&items](const auto& note) { return items.find(note.first, note.second).has_value(); });
+}
+
 } // namespace lm

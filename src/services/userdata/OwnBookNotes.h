@@ -1,5 +1,10 @@
 #pragma once
 
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <vector>
+
 class CLMAnnotationStore;
 class CLMBook;
 
@@ -17,5 +22,8 @@ inline constexpr char ownBook[] = "own";
 /// that is written later gets its notes then. `anew`: also the old ones learn what stands there now, before they go
 /// out.
 void followOwnBook(CLMAnnotationStore& notes, const CLMBook& book, bool anew = false);
+
+/// How many of these notes have their items in the book, by what each knows of its own, and by its key.
+std::ptrdiff_t countItems(const CLMBook& book, const std::vector<std::pair<std::string, std::int32_t>>& notes);
 
 } // namespace lm

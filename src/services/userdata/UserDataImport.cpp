@@ -316,17 +316,18 @@ private:
 };
 
 /// All at once: one book may have the number here that another one has there.
-void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::int32_t>& numbers,
-              const EditionHere& findEdition)
+void renumber(sqlite3_connection& database, const std::map<std::int32_t, std::int32_t>& numbers, const BooksHere& here)
 {
     database.execute("create temp table NUMBERS (THERE integer primary key, HERE integer)");
     sqlite3_statement books(database, "select BOOKID from old.NOTES union select BOOKID from old.BOOKMARKS");
     for (sqlite3_cursor row = books.execute_reader(); row.read();) {
         const std::int32_t there = row.get_int(0);
         const auto number = numbers.find(there);
-        const std::int32_t here = number != numbers.end() ? number->second : findEdition ? findEdition(there) : there;
-        if (there != here)
-            changeRows(database, "insert into NUMBERS values (?, ?)", there, here);
+        const std::int32_t present = number != numbers.end() ? number->second
+                                     : here.findEdition      ? here.findEdition(there)
+                                                             : there;
+        if (there != present)
+            changeRows(database, "insert into NUMBERS values (?, ?)", there, present);
     }
     for (const std::string table : {"NOTES", "BOOKMARKS", "OUTLINES"})
         database.execute("update or replace old." + table +
@@ -353,9 +354,26 @@ std::int32_t findNumberHere(sqlite3_connection& database, std::int32_t there)
     return row.read() ? row.get_int(0) : there;
 }
 
+/// A later state of a book that is here comes as a copy beside it, and the notes after it. Without any difference it is
+/// the one with that number.
+std::int32_t findCopyWithItems(sqlite3_connection& database, std::int32_t there, std::int32_t number,
+                               const std::vector<CLMBookPtr>& copies)
+{
+    std::vector<std::pair<std::string, std::int32_t>> notes;
+    sqlite3_statement known(database, "select SUBJECT, MADEKEY from old.NOTES where BOOKID = ? and SUBJECT <> ''");
+    for (sqlite3_cursor row = known.bind_all(there).execute_reader(); row.read();)
+        notes.emplace_back(row.get_string(0), row.get_int(1));
+    std::map<std::int32_t, std::ptrdiff_t> found;
+    for (const CLMBookPtr& copy : copies)
+        found[copy->GetInformation()->GetBookId()] = countItems(*copy, notes);
+    const auto most = std::ranges::max_element(found, {}, &std::pair<const std::int32_t, std::ptrdiff_t>::second);
+    return most != found.end() && most->second > found[number] ? most->first : number;
+}
+
 /// The books that the other reader writes, where nothing tells whether what they hold is the same here. Answers with
 /// the numbers that they have here, and adds them to the others.
-std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database, std::map<std::int32_t, std::int32_t>& numbers)
+std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database, std::map<std::int32_t, std::int32_t>& numbers,
+                                           const std::vector<CLMBookPtr>& ownBooks)
 {
     std::vector<std::int32_t> found;
     {
@@ -371,7 +389,7 @@ std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database, std::ma
         // By this they are known when they come a second time.
         changeRows(database, "update old.NOTES set MADEIN = ?, MADEKEY = SECTIONKEY where BOOKID = ? and MADEIN = ''",
                    ownBook, book);
-        const std::int32_t here = findNumberHere(database, book);
+        const std::int32_t here = findCopyWithItems(database, book, findNumberHere(database, book), ownBooks);
         if (!known.contains(here))
             book = numbers[book] = here;
     }
@@ -391,7 +409,7 @@ QString copyUpToDate(const QString& other, const QString& folder, const QString&
 } // namespace
 
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
-                      const std::map<std::int32_t, std::int32_t>& numbers, const EditionHere& findEdition,
+                      const std::map<std::int32_t, std::int32_t>& numbers, const BooksHere& books,
                       const std::function<void(const QString& copy)>& takeRest)
 {
     merged = {};
@@ -412,8 +430,8 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         sqlite3_statement(database, "attach database ? as old").bind_all(copy).execute();
         sqlite3x::sqlite3_txn transaction(database);
         std::map<std::int32_t, std::int32_t> numbersHere = numbers;
-        const std::vector<std::int32_t> foreignBooks = findForeignBooks(database, numbersHere);
-        renumber(database, numbersHere, findEdition);
+        const std::vector<std::int32_t> foreignBooks = findForeignBooks(database, numbersHere, books.own);
+        renumber(database, numbersHere, books);
         // Else each is compared with all others of its book.
         database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
                             "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED);"

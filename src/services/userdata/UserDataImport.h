@@ -1,5 +1,7 @@
 #pragma once
 
+#include "books/Book.h"
+
 #include <QString>
 #include <QStringList>
 
@@ -25,20 +27,24 @@ struct MergedUserData {
     std::map<std::int32_t, std::int32_t> noteNumbers = {}; ///< those there, with those that the notes have here
 };
 
-/// The edition of a book that the library has.
-using EditionHere = std::function<std::int32_t(std::int32_t book)>;
+/// What the library has of the other one's books.
+struct BooksHere {
+    std::function<std::int32_t(std::int32_t book)> findEdition = {};
+    std::vector<CLMBookPtr> own = {}; ///< those that readers write
+};
 
 /// Adds the notes, bookmarks and highlights of another "userdata.db3", or of a backup, to the user's own: all of them
 /// or none, and each once, however often it is done. Words that are highlighted already keep their colour; reading
 /// plans come where the reader follows none, and articles of feeds come with what he has read or removed. The other
 /// file is only read. Open the stores again afterwards, so that everybody hears of it. Books may have other numbers
 /// here than there; what was marked in an edition goes to the one that `findEdition` answers. Notes on a book that the
-/// other reader writes wait for followOwnBook(), unless it is among the `numbers`: then it has the same items here.
+/// other reader writes wait for followOwnBook(), unless it is among the `numbers`: then it has the same items here. Of
+/// several copies, they go to the one that has most of their items.
 /// Answers with what went wrong, as a sentence for the user.
 ///
 /// Then `takeRest` gets a copy of the other file that has the tables of today.
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
-                      const std::map<std::int32_t, std::int32_t>& numbers = {}, const EditionHere& findEdition = {},
+                      const std::map<std::int32_t, std::int32_t>& numbers = {}, const BooksHere& books = {},
                       const std::function<void(const QString& copy)>& takeRest = {});
 
 } // namespace lm

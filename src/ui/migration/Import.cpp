@@ -71,11 +71,19 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
                !(isOneLibrary && LMUserBook::isUserBookNumber(book.first));
     });
     ImportPart part{Import::tr("Notes, bookmarks and highlights")};
+    BooksHere books{findEdition};
+    for (const LMLibrary::BookPtr& own : services().m_library->FindBooksByCategory(ebcUserBooks)) {
+        try {
+            books.own.push_back(services().m_bookFactory->OpenBook(CLMLibraryLocation(own->LOCATION.toStdString())));
+        } catch (const std::exception& error) { // the reader hears of it when he opens the book
+            qWarning("%s", error.what());
+        }
+    }
     MergedUserData merged;
     int searches = 0;
     QString searchProblem;
-    const QString problem = mergeUserData(
-        userData, services().m_paths.GetUserDataFile(), merged, numbers, findEdition, [&](const QString& copy) {
+    const QString problem =
+        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers, books, [&](const QString& copy) {
             searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
         });
     for (const QString& text : {problem, merged.damage, searchProblem})

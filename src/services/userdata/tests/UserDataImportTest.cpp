@@ -21,8 +21,8 @@ class OwnBook : public BookStandIn, public CLMBookStructure
 {
 public:
     using Items = std::map<std::int32_t, std::pair<const char*, const char*>>;
-    explicit OwnBook(Items items)
-        : BookStandIn({.id = BookId(0xFF0001), .category = ebcUserBooks})
+    explicit OwnBook(Items items, BookId id = BookId(0xFF0001))
+        : BookStandIn({.id = id, .category = ebcUserBooks})
         , m_items(std::move(items))
     {
     }
@@ -390,16 +390,16 @@ private slots:
         print(other(), "first", 0);
         const auto findEdition = [](std::int32_t book) { return book == 7 ? 8 : book; };
         lm::MergedUserData merged;
-        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, findEdition), QString());
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {findEdition}), QString());
         QCOMPARE(m_store.GetMarkedBooks(), std::vector{BookId(8)});
         print(own(), "second", 4);
-        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, findEdition), QString());
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {findEdition}), QString());
         QCOMPARE(merged.known, 3);
         QCOMPARE(m_store.GetAllBookmarks().size(), 2u);
 
         // The reader has made the same ones himself.
         sqlite3x::sqlite3_connection(own()).execute("update BOOKMARKS set CREATED = '2020'");
-        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, findEdition), QString());
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {findEdition}), QString());
         QCOMPARE(merged.known, 3);
     }
 
@@ -531,6 +531,29 @@ private slots:
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         QCOMPARE(m_store.GetNotesInRange(book, -1, 10).size(), 2u);
         QCOMPARE(m_store.GetNotesInRange(copy, -1, 10).size(), 0u);
+    }
+
+    /// She has sent her book anew, which came as a copy beside the former one, and then her notes.
+    void notesComeToTheCopyThatHasTheirItems()
+    {
+        const OwnBook::Items now{{1, {"Psalm 8", "O LORD our Lord"}}, {2, {"Psalm 100", "Make a joyful noise"}}};
+        const OwnBook hers(now);
+        const BookId book = hers.GetInformation()->GetBookId(), copy(0xFF0002);
+        const lm::BooksHere books{
+            .own = {std::make_shared<OwnBook>(OwnBook::Items{*now.begin()}), std::make_shared<OwnBook>(now, copy)}};
+        CLMAnnotationStore old;
+        QVERIFY(old.Open(other()));
+        for (const int item : {1, 2}) {
+            CLMNote note(CLMBookLocation(book, item), std::to_string(item));
+            QVERIFY(old.UpdateNote(note));
+            lm::followOwnBook(old, hers);
+            lm::MergedUserData merged;
+            for (int time = 0; time < 2; ++time)
+                QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, books), QString());
+            // As long as both copies have them, they go to the book with her number.
+            QCOMPARE(m_store.GetNotesInRange(book, -1, 10).size(), 1u);
+            QCOMPARE(m_store.GetNotesInRange(copy, -1, 10).size(), item == 1 ? 0u : 2u);
+        }
     }
 
     void plansComeWhereTheReaderFollowsNone()
