@@ -11,7 +11,6 @@
 #include "studytools/Workbook.h"
 
 #include <QCoreApplication>
-#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QLocale>
@@ -54,27 +53,20 @@ void tellCount(ImportPart& part, const QString& text, int count)
         part.came.push_back(text.arg(count));
 }
 
-/// The windows that were open last have one name everywhere. Here they come under one that tells what they are.
-std::string nameForWindows(const UserArchive& old, const std::string& entry)
-{
-    const std::optional<UserArchive::Entry> windows = old.read(entry);
-    const QByteArray hash = QCryptographicHash::hash(windows ? windows->bytes : QByteArray(), QCryptographicHash::Sha1);
-    return MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(),
-                               QString::fromLatin1(hash.toHex().first(8).toUpper()) + QStringLiteral(".studyview"));
-}
-
-/// Study views are known by their names.
+/// Study views are known by their names. The windows that were open there last come as one, too, for whoever goes on at
+/// another computer. Colleagues import from each other again and again: they come once, and go no further.
 void importStudyViews(const UserArchive& old, const std::map<std::int32_t, std::int32_t>& numbers, ImportPart& part)
 {
     UserArchive own;
     int came = 0;
     const std::string lastWindows = CLMStudyView().m_strEntryName;
+    const std::string windowsThere = MakeUserArchiveName(CLMAppPaths::GetStudyViewFolder(), "windows.studyview");
     for (const std::string& name : old.names()) {
-        if (!name.starts_with(CLMAppPaths::GetStudyViewFolder().toStdString() + '\\'))
+        if (!name.starts_with(CLMAppPaths::GetStudyViewFolder().toStdString() + '\\') || name.starts_with(windowsThere))
             continue;
         std::string place = name, title;
         if (name.starts_with(lastWindows)) {
-            place.replace(0, lastWindows.size(), nameForWindows(old, lastWindows));
+            place.replace(0, lastWindows.size(), windowsThere);
             const QDateTime time = QDateTime::fromSecsSinceEpoch(old.info(name)->time);
             title = tr("Windows of %1").arg(QLocale().toString(time, QLocale::ShortFormat)).toStdString();
         }

@@ -287,19 +287,28 @@ private slots:
             view.m_documents[0].m_lBookId = book;
             return view.Save();
         };
-        QVERIFY(save(901));
-        QVERIFY(QFile::rename(CLMAppPaths().GetUserArchiveFile(), path("old.db")));
+        const auto sendTo = [this](const QString& file) {
+            return QFile::rename(CLMAppPaths().GetUserArchiveFile(), path(file));
+        };
+        const auto findCome = [] {
+            std::vector<std::string> entries = FindUserArchiveEntries("studyview\\*.studyview");
+            std::erase(entries, CLMStudyView().m_strEntryName);
+            CLMStudyView came(entries.empty() ? std::string() : entries[0], "");
+            const bool isRight = entries.size() == 1 && came.Load() && came.m_name.starts_with("Windows of ");
+            return isRight ? came.m_documents[0].m_lBookId : -1;
+        };
+        QVERIFY(save(901) && sendTo("old.db"));
+        QVERIFY(save(902) && sendTo("a week later.db"));
         QVERIFY(save(7));
-        for (int time = 0; time < 2; ++time)
-            lm::importAnswers(path("old.db"), {}, {{901, 903}});
-        std::vector<std::string> entries = FindUserArchiveEntries("studyview\\*.studyview");
-        std::erase(entries, CLMStudyView().m_strEntryName);
-        QCOMPARE(entries.size(), 1u);
-        CLMStudyView came(entries[0], ""), here;
-        QVERIFY(came.Load() && here.Load());
-        QVERIFY(came.m_name.starts_with("Windows of "));
-        QCOMPARE(came.m_documents[0].m_lBookId, 903);
+        for (const char* const file : {"old.db", "a week later.db"})
+            lm::importAnswers(path(file), {}, {{901, 903}});
+        QCOMPARE(findCome(), 903);
+        CLMStudyView here;
+        QVERIFY(here.Load());
         QCOMPARE(here.m_documents[0].m_lBookId, 7);
+        QVERIFY(sendTo("back.db")); // without what had come from there
+        lm::importAnswers(path("back.db"), {}, {});
+        QCOMPARE(findCome(), 7);
     }
 
     void answersFindTheirWorkbook()
