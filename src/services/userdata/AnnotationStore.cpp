@@ -450,11 +450,11 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
     return read([&](Connection& database) {
         sqlite3_statement statement(
             database,
-            "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING, MADEIN, MADEKEY, -1 from NOTES "
+            "select 0, PKID, SECTIONKEY, -1, -1, SUBJECT, '', '', PRINTING, MADEIN, MADEKEY, -1, '', '' from NOTES "
             "where BOOKID = ?1 and PRINTING <> ?2 union all "
             "select iif(POSITION is null, 2, 1), PKID, SECTIONKEY, ifnull(MSTART, POSITION), ifnull(MEND, POSITION), "
-            "SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), PRINTING, MADEIN, MADEKEY, MADEWORD "
-            "from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
+            "SUBJECT, AROUND, iif(POSITION is null, MTEXT, ''), PRINTING, MADEIN, MADEKEY, MADEWORD, NAME, "
+            "iif(POSITION is null, '', MTEXT) from BOOKMARKS where BOOKID = ?1 and PRINTING <> ?2 order by 3");
         sqlite3_cursor rows = statement.bind_all(book, printing).execute_reader();
         std::vector<Mark> found;
         while (rows.read())
@@ -469,6 +469,8 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
                              .madeIn = rows.get_string(9),
                              .madeAt = rows.get_int(10),
                              .madeWord = rows.get_int(11),
+                             .title = rows.get_string(12),
+                             .notes = rows.get_string(13),
                              .stoodIn = rows.get_string(8),
                              .stoodAt = rows.get_int(2)});
         return found;
@@ -484,14 +486,15 @@ bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::s
                                               ", MADEWORD = ?7, POSITION = iif(POSITION is null, null, ?8), "
                                               "MSTART = iif(POSITION is null, ?8, null), "
                                               "MEND = iif(POSITION is null, ?9, null), AROUND = ?10, "
-                                              "NAME = iif(?11 = '', NAME, ?11) where PKID = ?6");
+                                              "NAME = iif(?11 = '', NAME, ?11), "
+                                              "MTEXT = iif(?12 = '', MTEXT, ?12) where PKID = ?6");
         for (const Mark& mark : marks) {
             if (mark.kind == Mark::Kind::Note)
                 note.bind_all(mark.section, printing, mark.subject, mark.madeIn, mark.madeAt, mark.id).execute();
             else
                 other
                     .bind_all(mark.section, printing, mark.subject, mark.madeIn, mark.madeAt, mark.id, mark.madeWord,
-                              mark.words.first, mark.words.last, mark.around, mark.title)
+                              mark.words.first, mark.words.last, mark.around, mark.title, mark.notes)
                     .execute();
         }
         return true;

@@ -97,7 +97,8 @@ public:
         std::string madeIn;   ///< the printing in which the reader made it; empty when nobody knows
         std::int32_t madeAt;  ///< its section there
         std::int32_t madeWord = -1;
-        std::string title = {};   ///< by which a highlight is listed, once it is found
+        std::string title = {};   ///< by which a bookmark or highlight is listed
+        std::string notes = {};   ///< of a bookmark; its place, where he has given it another title
         std::string stoodIn = {}; ///< the printing in which a note was looked for last
         std::int32_t stoodAt = -1;
     };

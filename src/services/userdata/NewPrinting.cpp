@@ -2,8 +2,11 @@
 
 #include "books/Book.h"
 #include "books/Subjects.h"
+#include "locations/BookLocation.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/PageWords.h"
+
+#include <QRegularExpression>
 
 #include <ranges>
 #include <set>
@@ -160,10 +163,34 @@ private:
         if (found.first < 0)
             return -1;
         mark.words = found;
-        if (mark.kind == Mark::Kind::Highlight && (made || !verse.empty()))
-            mark.title = m_structure->GetTitle(section).toStdString();
+        if (mark.kind == Mark::Kind::Bookmark) {
+            mark.title = rename(mark.title, verse, section).value_or(mark.title);
+            mark.notes = rename(mark.notes, verse, section).value_or(mark.notes);
+        } else if (made || !verse.empty()) {
+            mark.title = rename(mark.title, verse, section).value_or(m_structure->GetTitle(section).toStdString());
+        }
         mark.around = (around.value(0) + u'\n' + around.value(1) + u'\n').toStdString() + placeOf(section);
         return m_structure->GetPageRange(section).first;
+    }
+
+    /// A text that is only the name of its former place, such as "Jona 2:11", as that of the present one. The book's
+    /// own name stays as the reader knows it.
+    std::optional<std::string> rename(const std::string& text, const std::string& before, std::int32_t section) const
+    {
+        static const QRegularExpression verse("^((?:\\d\\.? ?)?[\\p{L}\\p{M}]+ )(\\d+):(\\d+)$");
+        const auto place = ParseBookLocationUrl(subjectIn(before));
+        if (!place)
+            return {};
+        const QString name = QString::fromStdString(text);
+        if (!name.isEmpty() && name == place->GetReference()->GetWord())
+            return m_structure->GetTitle(section).toStdString();
+        const BCV there = place->GetReference()->GetRange().start;
+        const BCV here = m_structure->GetReference(section)->GetRange().start;
+        const QRegularExpressionMatch found = verse.match(name);
+        const bool isItsName = found.capturedView(2).toUInt() == there.c && found.capturedView(3).toUInt() == there.v;
+        if (!found.hasMatch() || !isItsName || here.b != there.b)
+            return {};
+        return QStringLiteral("%1%2:%3").arg(found.captured(1)).arg(here.c).arg(here.v).toStdString();
     }
 
     /// Whether the mark covers nearly all of the section in which it begins. What ends its page is taken to be as long

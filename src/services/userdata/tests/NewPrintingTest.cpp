@@ -343,6 +343,47 @@ private slots:
         QCOMPARE(store.GetBookmarks(joel, 1, 1).size(), 2u);
     }
 
+    /// In the list of them, below the name that the reader has chosen.
+    void bookmarksSayWhereTheyAreNow_data()
+    {
+        QTest::addColumn<Text>("old");
+        QTest::addColumn<Text>("revised");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("now");
+        const Text counted{
+            {0}, first[1], {2, "A new verse, which nobody knew."}, {3, first[2].text}, {4, first[3].text}};
+        QTest::newRow("verse") << first << counted << "Joël 1:3"
+                               << "Joël 1:4";
+        QTest::newRow("words of his own") << first << counted << "See Mark 1:3"
+                                          << "See Mark 1:3";
+        QTest::newRow("another verse") << first << counted << "Mark 1:5"
+                                       << "Mark 1:5";
+        const Section one{0, sowing, "Article 1"}, two{0, prayer, "Article 2"}, three{0, growing, "Article 3"};
+        QTest::newRow("article") << Text{{0}, one, two, three} << Text{{0}, one, {0, growing, "Article 2"}}
+                                 << "Article 3"
+                                 << "Article 2";
+    }
+    void bookmarksSayWhereTheyAreNow()
+    {
+        QFETCH(Text, old);
+        QFETCH(Text, revised);
+        QFETCH(QString, text);
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        const Printing book(old);
+        const std::int32_t page = book.GetPageRange(3).first;
+        CLMBookMark bookmark({joel, page}, page == 3 ? 5 : 30);
+        bookmark.SetName("Mine");
+        bookmark.SetText(text.toStdString());
+        QVERIFY(store.UpdateBookmark(bookmark));
+        follow(store, book, "first");
+        follow(store, Printing(revised), "second");
+        const CLMBookMark now = store.GetBookmarks(joel).front();
+        QCOMPARE(now.GetName(), "Mine");
+        QTEST(QString::fromStdString(now.GetText()), "now");
+    }
+
     /// The page is still before the reader's eyes when another edition has been copied over the open book.
     void marksStayWhoseBookCanNoLongerBeRead()
     {
