@@ -106,9 +106,9 @@ QByteArray PageWriter::write(int firstNode, std::optional<int> lastNode)
     while (!m_open.empty())
         closeLast();
     if (tokens.isCut() || !isWhole)
-        m_out += "<p class='damage'>The text can't be read any further. The book's file is damaged or was replaced, or "
-                 "its disc or "
-                 "drive is no longer there. Put that right, then start the program again.</p>";
+        m_out += "<p class='damage'>The text can't be read any further. If the book's file has just been replaced, the "
+                 "new text comes in a few seconds. Else the file is damaged, or its disc or drive is no longer there: "
+                 "put that right, then start the program again.</p>";
     if (m_layout == RLookInfo::WithDividers && m_paragraphs > 0)
         m_out += "<HR class='divider'>";
     m_out += "<a name='SyncTree' id='X:X'></a>\n";
