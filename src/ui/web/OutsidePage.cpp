@@ -43,6 +43,10 @@ const QString followProgramLinks = QStringLiteral(R"(addEventListener("click", e
         link.href = link.href.replace("lm://", "http://lanternist/");
 }, true))");
 
+/// A page may ask before it is left. Nobody answers, and the engine would go nowhere.
+const QString leaveAtOnce =
+    QStringLiteral(R"(addEventListener("beforeunload", event => event.stopImmediatePropagation(), true);)");
+
 /// Other programs know neither the page's address nor its pictures.
 const QString selectionAsHtml = QStringLiteral(R"((() => {
     const holder = document.createElement("div");
@@ -86,7 +90,7 @@ OutsideProfile::OutsideProfile()
     settings->setAttribute(QWebEngineSettings::JavascriptCanOpenWindows, false);
     settings->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
     QWebEngineScript script;
-    script.setSourceCode(followProgramLinks);
+    script.setSourceCode(leaveAtOnce + followProgramLinks);
     script.setInjectionPoint(QWebEngineScript::DocumentCreation);
     script.setWorldId(ownWorld);
     m_outside->scripts()->insert(script);

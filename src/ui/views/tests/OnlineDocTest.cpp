@@ -101,6 +101,18 @@ private slots:
         QCOMPARE(page->GetURL(), m_web.address("spy").toStdString());
     }
 
+    void aPageThatAsksBeforeItIsLeftLetsOneGo()
+    {
+        m_web.page("form", "<script>onbeforeunload = event => { event.preventDefault(); return 'stay'; }</script>"
+                           "<a href='next' style='position: fixed; inset: 0'>form</a>");
+        m_web.page("next", "next page");
+        const CLMDocBase* const page = open(ebcWebPages, m_web.address("form"));
+        QTRY_COMPARE(textOf(page), "form");
+        auto* const view = FindDocView<CLMHtmlView>(page);
+        QTest::mouseClick(view->focusProxy(), Qt::LeftButton, {}, view->rect().center());
+        QTRY_COMPARE(textOf(page), "next page");
+    }
+
     void lookUpsOpenWhereTheReaderWantsThem()
     {
         m_web.page("define?q=love%20%26%20hate&x=1", "what it means");
