@@ -5,6 +5,7 @@
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
 #include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "views/Links.h"
@@ -59,7 +60,8 @@ CLMInfoPane::CLMInfoPane(lm::MainWindow& window)
 CLMInfoPane::~CLMInfoPane()
 {
     if (!m_url.empty())
-        WriteUserArchiveEntry(entryName(), lm::writeRecord(recordName, LastPlace{m_url}).toStdString());
+        WriteUserArchiveEntry(entryName(),
+                              lm::writeRecord(recordName, LastPlace{m_isFound ? m_url : ""}).toStdString());
 }
 
 void CLMInfoPane::restore()
@@ -85,6 +87,7 @@ bool CLMInfoPane::ShowLocationUrl(const std::string& url)
     if (found.tabs.empty())
         return false;
     m_url = url;
+    m_isFound = !dynamic_cast<const CLMQuickDefineLocation*>(found.tabs.front().location.get());
     m_way.GoOn(url);
     m_back->setEnabled(m_way.CanStep(-1));
     const QString title = GetInfoTitle(*location, *services.m_bookMap);

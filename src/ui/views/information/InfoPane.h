@@ -37,6 +37,7 @@ private:
     QToolButton* m_back;
     lm::Way<std::string> m_way;                   ///< of addresses
     std::string m_url;                            ///< empty until something is shown
+    bool m_isFound = false;                       ///< some book explains it
     std::pair<lm::BookId, lm::BookId> m_defaults; ///< Bible and dictionary, as they were then
 };
 

@@ -154,6 +154,18 @@ private slots:
         QCOMPARE(program.shownTab(), "Easton");
     }
 
+    void aWordThatNobodyKnewIsForgottenByTheNextStart()
+    {
+        for (const char* const title : {"Quick Define \"Unknown\"", "Quick Information"}) {
+            Program program;
+            CLMInfoPane* const pane = program.openPane();
+            if (QString(title).contains("Unknown"))
+                QVERIFY(pane->ShowLocationUrl(MakeQuickDefineUrl("Unknown")));
+            QTest::qWait(50);
+            QCOMPARE(program.pane(CLMInfoPane::paneId)->windowTitle(), title);
+        }
+    }
+
     void itsButtonTakesItOutOfTheWindowAndBack()
     {
         Program program;
