@@ -58,10 +58,16 @@ void CLMSearchResultView::resizeEvent(QResizeEvent* event)
         scrollTo(currentIndex());
 }
 
+std::optional<ResultHit> CLMSearchResultView::GetCurrentHit() const
+{
+    const QModelIndex row = currentIndex();
+    const bool isBook = row.isValid() && m_results.problemAt(row).isEmpty() && m_results.rowCount(row) > 0;
+    return m_results.hitAt(isBook ? m_results.index(0, 0, row) : row);
+}
+
 void CLMSearchResultView::tellChoice(const QModelIndex& index)
 {
-    const bool isBook = index.isValid() && m_results.problemAt(index).isEmpty() && m_results.rowCount(index) > 0;
-    if (const std::optional<ResultHit> hit = m_results.hitAt(isBook ? m_results.index(0, 0, index) : index))
+    if (const std::optional<ResultHit> hit = GetCurrentHit())
         emit hitChosen(*hit);
     else if (index.isValid() && !m_results.problemAt(index).isEmpty())
         emit problemChosen(m_results.titleAt(index), m_results.problemAt(index));
@@ -102,7 +108,7 @@ void CLMSearchResultView::GoToNextSection(int by)
     if (!count)
         return go(book);
     const bool isAtHit = currentIndex().parent().isValid();
-    const int from = isAtHit ? currentIndex().row() : by > 0 ? -1 : 0;
+    const int from = isAtHit ? currentIndex().row() : 0;
     const QModelIndex next = m_results.index(step(from, by, count), 0, book);
     if (next == currentIndex()) // the only one begins anew
         return tellChoice(next);

@@ -17,7 +17,8 @@ public:
     bool SelectHit(const lm::ResultHit& hit);
     /// Goes to the first hit of the first book that has any.
     void SelectFirstHit();
-    std::optional<lm::ResultHit> GetCurrentHit() const { return m_results.hitAt(currentIndex()); }
+    /// The one that is shown: of a book, its first.
+    std::optional<lm::ResultHit> GetCurrentHit() const;
 
     /// To the next hit in the same book, or the previous one. From the last one it goes to the first.
     void GoToNextSection(int step);

@@ -213,6 +213,9 @@ private slots:
         QTRY_VERIFY(pageShows(GetActiveDocument(), "Nothing found"));
         list->setCurrentIndex(list->model()->index(0, 0)); // with what the book has first
         QTRY_VERIFY(!marked(GetActiveDocument()).isEmpty());
+        QTRY_VERIFY(canRun(goToSourceCommand));
+        list->GoToNextSection(1);
+        QVERIFY(current(GetActiveDocument()) != first);
     }
 
     void aBookThatIsGoneCostsOnlyItsOwnHits()
