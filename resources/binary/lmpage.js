@@ -539,12 +539,40 @@ function IsCursorOverLink(x, y) {
     return getLinkAt(x, y) !== null;
 }
 
+/**
+ * Where verses of several books stand: the one in which the reader has clicked or to which he was led, as long as he sees it,
+ * else the first in sight. The address tells its place in its book.
+ */
+function getReadersVerse() {
+    const verses = [...document.querySelectorAll("a[data-verse]")].filter(verse => verse.textContent.trim());
+    if (!verses.length)
+        return "";
+    const isInSight = place => {
+        const { top, bottom } = place.getBoundingClientRect();
+        return bottom > 0 && top < window.innerHeight;
+    };
+    const selection = document.getSelection();
+    const clicked = selection.rangeCount ? selection.getRangeAt(0) : null;
+    if (clicked && isInSight(clicked)) {
+        const { startContainer: start } = clicked;
+        const column = (start.parentElement ?? start).closest("td, .columns > div") ?? document.body;
+        const there = verses.filter(verse => column.contains(verse));
+        const verse = there.findLast(verse => clicked.comparePoint(verse, 0) <= 0) ?? there[0];
+        if (verse)
+            return verse.dataset.verse;
+    }
+    const start = destination && isInSight(destination) ? destination : null;
+    const isBehindStart = verse => !(start?.compareDocumentPosition(verse) & Node.DOCUMENT_POSITION_PRECEDING);
+    return verses.find(verse => isInSight(verse) && isBehindStart(verse))?.dataset.verse ?? "";
+}
+
 /** What the program keeps of the point. Only the pages of books have sections and bookmarks. */
 function getHit(x, y) {
     return {
         word: GetWordUnderCursor(x, y),
         morphology: GetMorphoInfo(x, y),
         numberLink: getNumberLink(x, y),
+        verse: getReadersVerse(),
         selection: GetSelectedText(),
         selectedWords: getSelectedWords() ?? [-1, -1],
         highlight: window.getHighlightAt?.(x, y) ?? [-1, -1],
@@ -791,11 +819,11 @@ function getMenuPlace(event) {
     return document.activeElement === document.body && !document.body.isContentEditable ? null : event;
 }
 
-/** The address as it is written: the browser would spoil those of older books. */
+/** The address as it is written: the browser would spoil those of older books. A verse's number leads to it in its book. */
 function followLink(event) {
-    const link = event.target.closest("a[href]");
-    const address = link?.getAttribute("href");
-    if (!link || address.startsWith("#") || (link.isContentEditable && !event.ctrlKey))
+    const link = event.target.closest("a[href], a[data-verse]");
+    const address = link?.getAttribute("href") ?? link?.dataset.verse;
+    if (!link || (link.dataset.verse && getSelectionRange()) || address.startsWith("#") || (link.isContentEditable && !event.ctrlKey))
         return;
     event.preventDefault();
     if (event.detail && !link.isContentEditable && document.getSelection().isCollapsed)
@@ -1691,6 +1719,9 @@ document.addEventListener("keydown", stayInSentence);
 document.addEventListener("contextmenu", event => {
     if (event.button < 0 && document.activeElement === document.body)
         window.scrollTo(0, topAtKey);
+    const place = event.button >= 0 && document.caretRangeFromPoint(event.clientX, event.clientY);
+    if (place && !getSelectionRange() && document.querySelector("a[data-verse]")) // the menu is about that verse
+        document.getSelection().collapse(place.startContainer, place.startOffset);
     followPointer(getMenuPlace(event) ?? { clientX: 0, clientY: 0 });
     reportHit();
 }, true);

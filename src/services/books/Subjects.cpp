@@ -3,6 +3,7 @@
 #include "books/Book.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
+#include "locations/LinkInfo.h"
 
 #include <QRegularExpression>
 #include <QUrl>
@@ -22,6 +23,16 @@ std::string lettersOf(const std::string& subject)
     const QByteArray title =
         subject.starts_with("lm://word/") ? QByteArray::fromStdString(subject).split('/').value(5) : QByteArray();
     return QUrl::fromPercentEncoding(title).toCaseFolded().replace(others, " ").trimmed().toStdString();
+}
+
+/// Of an attribute, between its quotation marks.
+std::string_view valueIn(std::string_view tag, std::string_view attribute)
+{
+    const std::size_t at = tag.find(attribute);
+    if (at == tag.npos || at + attribute.size() >= tag.size())
+        return {};
+    const std::string_view value = tag.substr(at + attribute.size() + 1);
+    return value.substr(0, value.find(tag[at + attribute.size()]));
 }
 
 } // namespace
@@ -151,6 +162,35 @@ std::optional<std::int32_t> Sections::find(const std::string& place, std::int32_
     if (keys.empty())
         return key == 0 ? std::optional(0) : std::nullopt;
     return *std::ranges::min_element(keys, {}, [key](std::int32_t other) { return std::abs(other - key); });
+}
+
+std::string passageOf(const CLMBook& book, const BCVRange& passage)
+{
+    const CLMMemBufPtr content = book.GetRangeContent(passage);
+    const auto structure = book.GetStructure();
+    const BookId id = book.GetInformation()->GetBookId();
+    const std::string text = content ? NameBookInLinks(content->ToString(), id) : std::string();
+    std::int32_t section = structure->FindKey(CLMBookReference(passage.start), true).value_or(0);
+    const auto find = [&](std::string_view anchor) {
+        const std::string name(valueIn(anchor, "name="));
+        const std::string key = name == "SyncTree" ? std::string(valueIn(anchor, "id=")) : name;
+        const std::optional<std::int32_t> found = structure->ParseAnchor(key, section);
+        // Some books count anew in each chapter.
+        return found && *found < section ? structure->ParseAnchor(key, structure->GetPageRange(section).last + 1)
+                                         : found;
+    };
+    std::string named;
+    std::size_t done = 0;
+    for (std::size_t at = text.find("<a name="); at != text.npos; at = text.find("<a name=", at)) {
+        const std::size_t end = std::min(text.find('>', at), text.size());
+        if (const auto key = find(std::string_view(text).substr(at, end - at))) {
+            section = *key;
+            named.append(text, done, end - done) += " data-verse=\"" + MakeBookUrl(id, section, {}) + '"';
+            done = end;
+        }
+        at = end;
+    }
+    return named.append(text, done);
 }
 
 BCV findFirst(const CLMBookStructure& structure, BCV verse)

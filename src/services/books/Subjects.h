@@ -13,6 +13,7 @@
 class CLMBook;
 class CLMBookStructure;
 struct BCV;
+struct BCVRange;
 
 /// Sections are found by what they are about where a new printing of a book may have given them other keys.
 namespace lm
@@ -54,6 +55,9 @@ private:
 
 /// The subject in a place.
 std::string subjectIn(const std::string& place);
+/// The text of a passage for a page that shows more than one book: its links name the book, and its verses where they
+/// stand in it.
+std::string passageOf(const CLMBook& book, const BCVRange& passage);
 /// The verse by which a Bible gives that one: the first, where a chapter has one text and no verses.
 BCV findFirst(const CLMBookStructure& structure, BCV verse);
 /// Whether a book that was left at the section on that day is at today's page on another one. A diary always is, and a

@@ -1,8 +1,8 @@
 #include "pages/ReadingRangePage.h"
 
 #include "books/BookCache.h"
+#include "books/Subjects.h"
 #include "core/Settings.h"
-#include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/Versification.h"
@@ -44,16 +44,16 @@ std::string versesOf(const CLMBook& book, const Passages& passages, const CLMBoo
             chapter.start.translation = chapter.end.translation = translation;
             if (chapter.start.v == 1)
                 chapter.start.v = 0; // with the title of a psalm
-            const CLMMemBufPtr content = book.GetRangeContent(chapter);
-            if (!content || !content->GetSize())
+            const std::string content = lm::passageOf(book, chapter);
+            if (content.empty())
                 continue;
             if (own.size() > 1 || first != verses.begin() || next != verses.end())
                 text += "<h2>" + lm::toHtml(FormatReferenceText(FormatReadingRange(map, chapter.start), first->c, 0)) +
                         "</h2>";
-            text += content->ToString();
+            text += content;
         }
     }
-    return book.MarkLanguage(NameBookInLinks(text, book.GetInformation()->GetBookId()));
+    return book.MarkLanguage(text);
 }
 
 /// Empty when none of the books can be opened.

@@ -124,6 +124,14 @@ void CLMSearchResultDoc::AddCommands()
     add(
         goToSourceCommand, [this] { GoToSource(); }, isAtHit);
     add(
+        addNoteCommand,
+        [this] {
+            GoToSource();
+            if (GetActiveDocument() != this)
+                MainWindow::get()->commands().run(addNoteCommand);
+        },
+        isAtHit);
+    add(
         saveResultsCommand, [this] { AskAndSave(); }, [this] { return m_isFinished && CanSave(); });
     add(
         copyResultsCommand, [this] { SendResults(CLMMSHtmlTask::taskCopy); }, hasHits);
@@ -305,6 +313,7 @@ void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
     m_hit = hit;
     m_services.runner.followWriting(m_run, m_services.notes);
     RefreshCommands();
+    m_window->TellOfPlace({});
     // Who hears the text knows by this where he is in the list.
     const QModelIndex row = m_results.find(hit);
     const QString place = QString::number(row.row() + 1);
@@ -448,7 +457,7 @@ void CLMSearchResultDoc::AskAndSave()
             SetRun(m_services.store.ReRegisterRun(m_run));
     }
     if (SaveResults())
-        say(tr("saved"));
+        sayInStatusBar(*MainWindow::get(), tr("The results are saved in \"Saved Searches\"."));
 }
 
 bool CLMSearchResultDoc::CanClose()
@@ -501,7 +510,7 @@ void CLMSearchResultDoc::SendResults(int task)
         return;
     m_services.pages.Wait(*sent, progress, tr("Making the text ready for other programs"));
     if (sent->m_state == CLMMSHtmlTask::done)
-        say(tr("copied"));
+        sayInStatusBar(*MainWindow::get(), tr("The results are copied."));
 }
 
 bool CLMSearchResultDoc::CanSearchWithin() const

@@ -92,6 +92,7 @@ void CLMAnnotLibDoc::ShowNote(std::int32_t id)
     else
         m_note->SetLocation(nullptr, {});
     m_shown = note;
+    m_window->TellOfPlace({});
     RefreshCommands();
 }
 

@@ -42,6 +42,8 @@ public:
     void GoToSection(std::int32_t key);
     /// The same for a word that a bookmark stands at.
     void GoToWord(std::int32_t section, std::int32_t word) { m_view->GoToWord(section, word); }
+    /// For a reader who types over a text that can only be read.
+    static QString FindWhereToWrite(const CLMDocBase* reader);
 
 protected:
     lm::BookWindow* GetWindow() const { return m_window; }
@@ -78,7 +80,6 @@ private:
     void AddPassageCommands();
     void AddNoteCommands();
     std::int32_t FindNotedSection() const;
-    QString FindWhereToWrite() const;
     void FollowNotes();
     void FollowText();
     void ShowNotes(bool isShown);

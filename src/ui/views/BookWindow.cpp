@@ -77,12 +77,10 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     , m_view(view)
     , m_contents(contents)
     , m_reading(reading)
-    , m_placeProblem(new ProblemLine)
     , m_offer(new QWidget)
     , m_offeredPlace(new QPushButton)
     , m_offerReason(new QLabel)
 {
-    m_placeProblem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     m_offeredPlace->setFocusPolicy(Qt::TabFocus);                               // he goes on writing
     m_offerReason->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a window may be narrow
     auto* const offer = new QHBoxLayout(m_offer);
@@ -103,7 +101,7 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     auto* const layout = new QVBoxLayout(page);
     layout->setContentsMargins({});
     layout->setSpacing(0);
-    layout->addWidget(m_placeProblem);
+    layout->addWidget(placeProblem()); // below the bar of an editor
     layout->addWidget(m_offer);
     layout->addWidget(m_view, 1);
     m_reading->setHandleWidth(1);
@@ -112,9 +110,9 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
 
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
     connect(m_view, &CLMView::sectionChanged, this, &BookWindow::followReader);
-    connect(m_view, &CLMView::sectionChanged, m_placeProblem, [this](std::int32_t key) {
+    connect(m_view, &CLMView::sectionChanged, placeProblem(), [this](std::int32_t key) {
         if (!m_view->IsScrolling() || key != m_problemPlace)
-            m_placeProblem->tell({});
+            placeProblem()->tell({});
         if (!m_view->IsScrolling())
             OfferPlace({});
     });
@@ -123,7 +121,7 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
 void BookWindow::TellOfPlace(const QString& problem, bool isAnswer)
 {
     m_problemPlace = m_view->GetSection();
-    m_placeProblem->tell(problem, isAnswer);
+    ContentsWindow::TellOfPlace(problem, isAnswer);
 }
 
 void BookWindow::OfferPlace(const QString& place, const QString& reason)

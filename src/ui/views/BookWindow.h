@@ -13,7 +13,6 @@ namespace lm
 {
 
 class HtmlEditor;
-class ProblemLine;
 
 /// The window of a book: a tool bar, the contents at the left, the page, and below it the note on the section.
 class BookWindow : public ContentsWindow
@@ -25,8 +24,7 @@ public:
 
     CLMView* view() const { return m_view; }
     CLMUserBookTOCView* contents() const { return m_contents; }
-    /// Above the page, until the reader goes on. Who listens: see ProblemLine.
-    void TellOfPlace(const QString& problem, bool isAnswer = true);
+    void TellOfPlace(const QString& problem, bool isAnswer = true) override;
     /// The same of a place to which this window would have gone on, had he not been writing here, with a button that
     /// leads there. An empty one takes that away.
     void OfferPlace(const QString& place, const QString& reason = {});
@@ -77,7 +75,6 @@ private:
     CLMView* m_view;
     CLMUserBookTOCView* m_contents;
     QSplitter* m_reading; ///< the page above the notes
-    ProblemLine* m_placeProblem;
     std::int32_t m_problemPlace = -1;
     QWidget* m_offer;
     QPushButton* m_offeredPlace;

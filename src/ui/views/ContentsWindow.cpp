@@ -1,5 +1,6 @@
 #include "views/ContentsWindow.h"
 
+#include "kit/ProblemLine.h"
 #include "kit/Theme.h"
 #include "kit/Tree.h"
 #include "shell/MainWindow.h"
@@ -31,13 +32,22 @@ int leastContentsWidth()
 ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWidth)
     : m_contents(contents)
     , m_toolBar(new QToolBar)
+    , m_placeProblem(new ProblemLine)
     , m_panes(new QSplitter)
     , m_contentsWidth(contentsWidth)
 {
     contents->setAccessibleName(tr("Contents"));
+    m_placeProblem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
+    auto* const reading = new QWidget;
+    auto* const lines = new QVBoxLayout(reading);
+    lines->setContentsMargins({});
+    lines->setSpacing(0);
+    lines->addWidget(m_placeProblem);
+    lines->addWidget(text, 1);
+    reading->setFocusProxy(text);
     m_panes->setHandleWidth(1);
     m_panes->addWidget(contents);
-    m_panes->addWidget(text);
+    m_panes->addWidget(reading);
     m_panes->setStretchFactor(1, 1);
     watchBorder(m_panes);
     m_toolBar->setIconSize({look::smallIcon, look::smallIcon});
@@ -48,6 +58,11 @@ ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWid
     layout->addWidget(m_toolBar);
     layout->addWidget(m_panes, 1);
     setFocusProxy(text);
+}
+
+void ContentsWindow::TellOfPlace(const QString& problem, bool isAnswer)
+{
+    m_placeProblem->tell(problem, isAnswer);
 }
 
 void ContentsWindow::BeginInContents()

@@ -8,6 +8,8 @@ class QToolBar;
 namespace lm
 {
 
+class ProblemLine;
+
 /// The window of a document that has contents: a tool bar, the contents at the left, and beside them what they lead to.
 class ContentsWindow : public QWidget, public CLMLanternistView
 {
@@ -24,6 +26,8 @@ public:
     void SetLeastTextHeight(int height);
     /// The keys go to the contents first, as long as these are in sight.
     void BeginInContents();
+    /// Above the text, until the reader goes on; an empty one takes it away. Who listens: see ProblemLine.
+    virtual void TellOfPlace(const QString& problem, bool isAnswer = true);
     /// Hides the contents, or shows them even where they had made room for the text.
     Command contentsCommand();
 
@@ -42,6 +46,8 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
     bool eventFilter(QObject* border, QEvent* event) override;
 
+    /// Stands above the text, where the window has no other place for it.
+    ProblemLine* placeProblem() const { return m_placeProblem; }
     /// The border of the two panes, which the reader drags. Where he leaves it, keepLengths() is called.
     void watchBorder(QSplitter* panes);
     /// What was dragged away is hidden, and comes back as large as it was before.
@@ -55,6 +61,7 @@ private:
 
     QWidget* m_contents;
     QToolBar* m_toolBar;
+    ProblemLine* m_placeProblem;
     QSplitter* m_panes;
     QSplitter* m_dragged = nullptr; ///< whose border is on its way
     int m_contentsWidth;            ///< as the user wants it, where there is room

@@ -60,6 +60,7 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
     , m_window(window)
 {
     AddPlanCommands();
+    LeadNotesToBooks();
     fillToolBar(*window->toolBar(), *this,
                 {markReadCommand, 0, toggleContentsCommand, 0, verticalLayoutCommand, horizontalLayoutCommand, 0});
     auto* const caption = new QLabel;
@@ -74,6 +75,7 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
         m_window->schedule()->setAccessibleName(caption->text()); // heard when the list gets the keys
         RefreshCommands();
     });
+    connect(window->schedule(), &CLMDrpTree::typedInVain, window->page(), &CLMHtmlView::AnswerTypist);
     window->schedule()->setContextMenuPolicy(Qt::ActionsContextMenu);
     window->schedule()->addAction(MainWindow::get()->commands().action(markReadCommand));
 
@@ -191,7 +193,8 @@ bool CLMDrpDoc::BuildContextMenu(QMenu& menu)
     const CLMHtmlView& page = *m_window->page();
     addWordCommands(menu, page, {pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
     addWebSearchMenu(menu, page);
-    addCommands(menu, {0, copyCommand, selectAllCommand, 0, sendDocumentCommand, 0, printCommand, 0});
+    addCommands(menu,
+                {0, copyCommand, selectAllCommand, 0, addNoteCommand, 0, sendDocumentCommand, 0, printCommand, 0});
     addDisplayMenus(menu, fontMenus);
     return true;
 }

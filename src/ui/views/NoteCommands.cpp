@@ -36,8 +36,6 @@ void CLMBookDoc::AddNoteCommands()
         if (m_window->notes())
             m_window->notes()->GetEditor()->TakeReader();
     });
-    connect(m_view, &CLMView::typedInVain, this,
-            [this] { m_window->TellOfPlace(tr("This text can only be read.") + u' ' + FindWhereToWrite()); });
     connect(m_window, &BookWindow::notesMade, this, &CLMBookDoc::FollowNotes);
     connect(m_window, &BookWindow::notesLeft, this, [this] { ShowNotes(false); });
     // Each new window begins as the last one was. What he only looks up while he writes a note would have another pane
@@ -49,11 +47,11 @@ void CLMBookDoc::AddNoteCommands()
 }
 
 /// Who looked something up in the midst of a note goes on there, else he begins one here.
-QString CLMBookDoc::FindWhereToWrite() const
+QString CLMBookDoc::FindWhereToWrite(const CLMDocBase* reader)
 {
     for (const CLMDocBase* const document : MainWindow::get()->documents().recent()) {
         const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
-        const CLMHtmlEditorPane* const note = other && other != this ? other->m_window->notes() : nullptr;
+        const CLMHtmlEditorPane* const note = other && other != reader ? other->m_window->notes() : nullptr;
         if (note && other->m_window->AreNotesInSight() && note->IsBegun())
             return tr("The note that you have begun is in \"%1\".").arg(other->GetTitle());
     }

@@ -7,7 +7,10 @@
 #include "markup/PageFrames.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "shell/OpenDocument.h"
+#include "views/BookDoc.h"
 #include "views/BookSearch.h"
+#include "views/ContentsWindow.h"
 #include "views/Links.h"
 #include "views/Menus.h"
 #include "views/Passages.h"
@@ -41,6 +44,10 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
         const std::string url = ConvertBookLinkToUrl(link, GetBookId().value_or(BookId())).value_or(link);
         MainWindow::get()->statusBar()->showMessage(address.isEmpty() ? QString() : DescribeLink(url));
     });
+    if (auto* const contents = dynamic_cast<ContentsWindow*>(window))
+        connect(page, &CLMHtmlView::typedInVain, this, [this, contents] {
+            contents->TellOfPlace(tr("This text can only be read.") + u' ' + CLMBookDoc::FindWhereToWrite(this));
+        });
     connect(page, &CLMHtmlView::selectionSettled, this, &PageDocument::RefreshCommands);
     connect(page, &CLMHtmlView::loadFinished, this, &PageDocument::RefreshCommands);
 }
@@ -70,6 +77,23 @@ void PageDocument::Retrace(const QWebEngineHistoryItem& place)
     const std::string url = fromWebAddress(place.url());
     m_page->history()->goToItem(place);
     FollowPage(url);
+}
+
+void PageDocument::LeadNotesToBooks()
+{
+    auto* const window = dynamic_cast<ContentsWindow*>(GetMainView());
+    connect(m_page, &CLMHtmlView::loadStarted, window, [window] { window->TellOfPlace({}); });
+    AddCommand(addNoteCommand, {[this, window] {
+                   m_page->AfterKeys([this, window] {
+                       window->TellOfPlace({});
+                       const std::string verse = m_page->GetHitInfo().m_verse;
+                       if (verse.empty())
+                           return window->TellOfPlace(tr("There is no verse here to write about."));
+                       OpenLinkFromBookView(this, verse);
+                       if (GetActiveDocument() != this)
+                           MainWindow::get()->commands().run(addNoteCommand);
+                   });
+               }});
 }
 
 void PageDocument::AddPageCommands()

@@ -29,6 +29,9 @@ protected:
 
     /// The commands in it are those of this document. There is no menu when `build` answers false.
     void ShowMenu(const QPoint& globalPosition, const std::function<bool(QMenu&)>& build);
+    /// A window that shows verses of several books is to read them. Who wants to write a note there is led to the verse
+    /// in its book.
+    void LeadNotesToBooks();
     /// Adds to the page what it has on paper and in letters only.
     virtual void CompletePage() {}
     /// What a printed page is called.

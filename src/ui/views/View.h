@@ -119,8 +119,6 @@ public:
     /// The section changes since the reader scrolled, and not since he went to another.
     bool IsScrolling() const { return m_isScrolling; }
 
-    void AnswerTypist() override { emit typedInVain(); }
-
 signals:
     void bookChanged();
     /// The reader is at another section, whoever brought him there.
@@ -132,8 +130,6 @@ signals:
     void verseMenuRequested(std::int32_t key);
     /// He wants to read or change the note on it.
     void noteWanted(std::int32_t key);
-    /// He types in the text, where nothing is written.
-    void typedInVain();
 
 protected:
     void LoadAgain() override;

@@ -20,6 +20,7 @@ CLMHtmlHitInfo::CLMHtmlHitInfo(const QJsonObject& fromPage)
     m_lastSelectedWord = fromPage["selectedWords"][1].toInt(-1);
     m_firstHighlightedWord = fromPage["highlight"][0].toInt(-1);
     m_lastHighlightedWord = fromPage["highlight"][1].toInt(-1);
+    m_verse = fromPage["verse"].toString().toStdString();
     m_firstSelectedAnchor = fromPage["selectedAnchors"][0].toString().toStdString();
     m_lastSelectedAnchor = fromPage["selectedAnchors"][1].toString().toStdString();
 

@@ -22,6 +22,7 @@ struct CLMHtmlHitInfo {
     int m_lastSelectedWord = -1;
     int m_firstHighlightedWord = -1; ///< of the highlight at the point
     int m_lastHighlightedWord = -1;
+    std::string m_verse;               ///< address of the one that the reader is at, in a page that shows several books
     std::string m_firstSelectedAnchor; ///< of the sections where the selection starts and ends
     std::string m_lastSelectedAnchor;
 

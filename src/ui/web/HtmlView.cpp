@@ -326,7 +326,9 @@ void CLMHtmlView::DescribePage()
 
 void CLMHtmlView::AnswerTypist()
 {
-    if (!accessibleName().isEmpty()) // letters that go nowhere sound like those that are written
+    emit typedInVain();
+    const bool isTold = isSignalConnected(QMetaMethod::fromSignal(&CLMHtmlView::typedInVain));
+    if (!isTold && !accessibleName().isEmpty()) // letters that go nowhere sound like those that are written
         lm::sayAtPause(tr("Nothing can be written here.") + u' ' + accessibleName());
 }
 

@@ -69,7 +69,7 @@ public:
     /// Tells readers who don't see the page where they are.
     void DescribePage();
     /// He types where nothing is written.
-    virtual void AnswerTypist();
+    void AnswerTypist();
     /// Acts when the page has done what was pressed and clicked before, and has told of it. So do commands for what is
     /// selected, or for the reader's verse. What is typed by then waits, too.
     void AfterKeys(const std::function<void()>& act);
@@ -96,6 +96,8 @@ signals:
     void contextMenuRequested(const QPoint& globalPosition);
     /// GetHitInfo() knows what is selected now.
     void selectionSettled();
+    /// The reader types in the text, where nothing is written.
+    void typedInVain();
 
 protected:
     /// The engine's process has died, and with it the page.

@@ -2,7 +2,7 @@
 
 #include "base/Sqlite.h"
 #include "books/BookCache.h"
-#include "locations/LinkInfo.h"
+#include "books/Subjects.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/Versification.h"
 #include "markup/PageFrames.h"
@@ -114,13 +114,11 @@ CLMMemBufPtr CLMGospelList::BuildSectionHtml(CLMGospelPair place, lm::BookId wan
     lm::TemplateValues values;
     values.set("COLUMNS", std::to_string(passages.size()));
     for (const BCVRange& passage : passages) {
-        const CLMMemBufPtr verses = bible->GetRangeContent(passage);
         lm::TemplateValues row;
         row.set("CELLWIDTH", std::to_string(100 / passages.size()) + '%');
         row.set("REFERENCE",
                 FormatBCVRanges(m_map, m_map.InTranslation(passage, bible->GetInformation()->GetAbbreviation())));
-        const std::string text = verses ? verses->ToString() : std::string();
-        row.set("VERSES", bible->MarkLanguage(NameBookInLinks(text, bible->GetInformation()->GetBookId())));
+        row.set("VERSES", bible->MarkLanguage(lm::passageOf(*bible, passage)));
         values.addRow("GOSPELS", std::move(row));
     }
     const CLMMemBufPtr page = LoadHtmlPageHead();

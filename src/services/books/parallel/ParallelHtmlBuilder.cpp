@@ -11,6 +11,7 @@
 #include <QRegularExpression>
 
 #include <climits>
+#include <set>
 
 using lm::TemplateValues;
 
@@ -38,12 +39,6 @@ CLMMemBufPtr makeEmptyPage()
 std::string escaped(const std::string& name)
 {
     return QString::fromStdString(name).toHtmlEscaped().toStdString();
-}
-
-/// Empty without a text.
-std::string linkedText(const CLMMemBufPtr& text, const CLMBookInformation& book)
-{
-    return text ? NameBookInLinks(text->ToString(), book.GetBookId()) : std::string();
 }
 
 /// Some Bibles indent all lines of a poem, others none. Side by side all verses begin at the edge.
@@ -123,9 +118,8 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) 
         if (!information || information->GetSyncType() != SyncType::Verse ||
             (information->GetCategory() == ebcBibles) != (kind == Kind::Bible))
             continue;
-        const CLMMemBufPtr text =
-            book->GetRangeContent({kind == Kind::Bible ? lm::findFirst(*book->GetStructure(), start) : start, end});
-        texts.push_back({information, book->MarkLanguage(linkedText(text, *information))});
+        const BCV first = kind == Kind::Bible ? lm::findFirst(*book->GetStructure(), start) : start;
+        texts.push_back({information, book->MarkLanguage(lm::passageOf(*book, {first, end}))});
     }
     return texts;
 }
@@ -140,7 +134,8 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectWordTexts() const
             continue;
         const CLMMemBufPtr text = book->GetContent(CLMBookLocation(lm::BookId(id), word), {});
         const auto information = book->GetInformation();
-        texts.push_back({information, book->MarkLanguage(linkedText(text, *information))});
+        const std::string html = text ? NameBookInLinks(text->ToString(), information->GetBookId()) : std::string();
+        texts.push_back({information, book->MarkLanguage(html)});
     }
     return texts;
 }
@@ -158,11 +153,14 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         const auto information = book ? book->GetInformation() : nullptr;
         if (!information || information->GetCategory() != ebcBibles || information->GetSyncType() != SyncType::Verse)
             continue;
-        Column column{information, {}};
+        verse.v = first;
+        const auto section = book->GetStructure()->FindKey(CLMBookReference(verse), true);
+        const BCV own = section ? book->GetStructure()->GetReference(*section)->GetRange().start : BCV();
+        Column column{information, {}, own.c};
         std::string above;
         for (verse.v = first; verse.v <= last; ++verse.v) {
             const BCV wanted = verse.v == first ? lm::findFirst(*book->GetStructure(), verse) : verse;
-            const std::string text = linkedText(book->GetRangeContent({wanted, wanted}), *information);
+            const std::string text = lm::passageOf(*book, {wanted, wanted});
             // What this Bible has as one verse may be several in the others, and the other way round.
             const bool isAbove = hasVerse(above, text);
             column.verses.push_back(isAbove ? std::string() : book->MarkLanguage(withoutCommonIndent(text)));
@@ -184,6 +182,10 @@ std::string CLMParallelHtmlBuilder::BuildVerseTable() const
 {
     const std::vector<Column> bibles = CollectVerses();
     std::string content;
+    std::set<std::uint32_t> chapters; // the same psalm may have another number there
+    for (const Column& column : bibles)
+        if (column.chapter)
+            chapters.insert(column.chapter);
     for (std::size_t first = 0; first < bibles.size(); first += columns) {
         const std::size_t end = std::min(first + columns, bibles.size());
         TemplateValues table;
@@ -191,7 +193,9 @@ std::string CLMParallelHtmlBuilder::BuildVerseTable() const
         for (std::size_t i = first; i < end; ++i) {
             TemplateValues heading;
             heading.set("CELLWIDTH", widthOfOne(bibles.size()));
-            heading.set("TRANSLATION", escaped(bibles[i].book->GetAbbreviation()));
+            const bool isNamed = chapters.size() > 1 && bibles[i].chapter;
+            const std::string chapter = isNamed ? ", chapter " + std::to_string(bibles[i].chapter) : std::string();
+            heading.set("TRANSLATION", escaped(bibles[i].book->GetAbbreviation()) + chapter);
             table.addRow("PARALLEL", std::move(heading));
         }
         for (std::size_t row = 0; row < bibles.front().verses.size(); ++row) {

@@ -37,6 +37,7 @@ private:
     struct Column {
         std::shared_ptr<const CLMBookInformation> book;
         std::vector<std::string> verses;
+        std::uint32_t chapter; ///< as it counts them itself
     };
 
     CLMMemBufPtr MakePage(const std::string& texts) const;

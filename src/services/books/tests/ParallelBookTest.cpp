@@ -31,11 +31,18 @@ public:
 class ChaptersOnly : public CLMBookStructure
 {
 public:
+    explicit ChaptersOnly(std::uint32_t chapter)
+        : m_chapter(chapter)
+    {
+    }
     std::optional<std::int32_t> FindKey(const CLMBookReference&, bool) const override { return 1; }
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t) const override
     {
-        return std::make_shared<CLMBookReference>(BCV(43, 3, 0));
+        return std::make_shared<CLMBookReference>(BCV(43, m_chapter, 0));
     }
+
+private:
+    std::uint32_t m_chapter;
 };
 
 /// A book that its path describes: "7-KJV" is a Bible, "7-" a commentary. Its text tells what it was asked for.
@@ -74,8 +81,9 @@ public:
     }
     std::shared_ptr<CLMBookStructure> GetStructure() const override
     {
-        return GetInformation()->GetAbbreviation() == "B8" ? std::make_shared<ChaptersOnly>()
-                                                           : BookStandIn::GetStructure();
+        const std::string& name = GetInformation()->GetAbbreviation();
+        return name == "B8" || name == "B9" ? std::make_shared<ChaptersOnly>(name == "B8" ? 3 : 4)
+                                            : BookStandIn::GetStructure();
     }
     std::shared_ptr<const CLMBookWordList> GetWordList() const override
     {
@@ -184,6 +192,9 @@ private slots:
         QTest::newRow("lines of a poem begin at the edge")
             << int(ParallelBibles) << 0 << QList<int>{5} << 4 << QByteArray("100%")
             << QByteArrayList{"margin-left: 0; text-indent: 0'>a", "margin-left: 24'>b"};
+        QTest::newRow("the same text has another number")
+            << int(ParallelBibles) << 0 << QList<int>{8, 9, 1} << 4 << QByteArray("33%")
+            << QByteArrayList{">B8, chapter 3<", ">B9, chapter 4<", ">B1<"};
         QTest::newRow("each in its language")
             << int(ParallelBibles) << 0 << QList<int>{1, 6} << 4 << QByteArray("50%")
             << QByteArrayList{"<td>[B1 43,3,16 to", "<td><div lang=\"es\">[B6 43,3,16 to"};

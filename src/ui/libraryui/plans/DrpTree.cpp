@@ -328,4 +328,6 @@ void CLMDrpTree::keyPressEvent(QKeyEvent* event)
         Tree::keyPressEvent(event);
     else if (!isAmongWords)
         ToggleRead();
+    else
+        emit typedInVain();
 }

@@ -47,6 +47,8 @@ public:
 signals:
     /// What CanToggleRead() and GetSelectedRangeText() answer has changed.
     void chosen();
+    /// He writes words, and the keys are here.
+    void typedInVain();
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

@@ -58,6 +58,7 @@ HarmonyDocument::HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, 
     , m_page(page)
 {
     AddSyncCommand();
+    LeadNotesToBooks();
     AddCommand(toggleContentsCommand, m_window->contentsCommand());
     for (const auto& [command, step] : {std::pair(backCommand, -1), std::pair(forwardCommand, 1)})
         AddCommand(command, {.run =
@@ -164,7 +165,8 @@ bool HarmonyDocument::BuildContextMenu(QMenu& menu)
     addWordSearches(menu, *m_page);
     addWordCommands(menu, *m_page, {pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
     addWebSearchMenu(menu, *m_page);
-    addCommands(menu, {0, copyCommand, selectAllCommand, 0, sendDocumentCommand, 0, printCommand, 0});
+    addCommands(menu,
+                {0, copyCommand, selectAllCommand, 0, addNoteCommand, 0, sendDocumentCommand, 0, printCommand, 0});
     addDisplayMenus(menu, fontMenus);
     return true;
 }

@@ -649,6 +649,20 @@ private slots:
         QVERIFY(QuickFind("John 4:1"));
         QCOMPARE(parallel->GetTitle(), "Both : Jn 4:1");
         QCOMPARE(parallel->GetPaperTitle(), "John 4:1");
+
+        // These are to read. What he writes about a verse is written in its own book.
+        const auto* const line = parallel->GetMainView()->findChild<lm::ProblemLine*>();
+        parallel->OnSync(std::make_shared<CLMParallelLocation>(BCV(43, 4, 16)), true);
+        parallel->GetPage()->AnswerTypist();
+        QVERIFY(line->isVisible());
+        QVERIFY(line->findChild<QLabel*>("problem")->text().contains("F4"));
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_COMPARE(GetActiveDocument(), bible);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 4:16");
+        QTRY_VERIFY(FindDocView<CLMLanternistView>(bible)->IsNotesVisible());
+        QVERIFY(!line->isVisible());
+        m_program->documents().activate(parallel);
+        QVERIFY(QuickFind("John 4:1"));
         parallel->OnSync(std::make_shared<CLMParallelLocation>(BCV(73, 24, 1)), true); // which its books lack
         QCOMPARE(parallel->GetTitle(), "Both : Jn 4:1");
         // One page has the book's title and its first chapter.

@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/ProblemLine.h"
 #include "libraryui/plans/DrpTree.h"
 #include "libraryui/plans/ReadingPlans.h"
 #include "locations/BookLocation.h"
@@ -81,6 +82,7 @@ private slots:
         QVERIFY(schedule->IsRead());
         QTest::keyClicks(schedule, "we wept");
         QVERIFY(schedule->IsRead());
+        QVERIFY(GetActiveDocument()->GetMainView()->findChild<ProblemLine*>()->isVisible()); // he is told
     }
 
     void withoutItsScheduleTheReadingHasTheKeys()

@@ -6,6 +6,7 @@
 
 #include <QRandomGenerator>
 #include <QRegularExpression>
+#include <QSignalSpy>
 #include <QTest>
 
 using Ranges = QVector<QPair<int, int>>;
@@ -120,6 +121,7 @@ private slots:
     void aLowWindowStaysAtItsVerse_data();
     void aLowWindowStaysAtItsVerse();
     void headingsLeaveRoomForTheFirstVerse();
+    void versesOfSeveralBooksLeadToTheirPlaces();
     void theSameLinesComeBack();
     void anotherTextHasItsOwnMarks();
     void paperShowsTheTextAlone();
@@ -771,6 +773,30 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
     QTRY_COMPARE(m_view->told, QStringList({"next page", "previous page"}));
+}
+
+void PageScriptTest::versesOfSeveralBooksLeadToTheirPlaces()
+{
+    QByteArray rows;
+    for (const QByteArray verse : {"1", "2", "3"})
+        rows += "<tr style='height: 400px'><td><a name='" + verse + "' data-verse='lm:a" + verse + "'><sup>" + verse +
+                "</sup></a>Joy</td><td><a name='" + verse + "' data-verse='lm:b" + verse + "'><sup>" + verse +
+                "</sup></a>Peace</td></tr>";
+    QVERIFY(showPage(
+        *m_view,
+        lm::framePage("<table class='parallel bookView'>" + rows + "</table>", lm::Frame::Plain, true, true)->bytes()));
+    const auto ask = [this](const QString& before) {
+        return evaluate(*m_view, before + "; getReadersVerse()").toString();
+    };
+    QCOMPARE(ask("0"), "lm:a1");
+    QCOMPARE(ask("const words = name => document.querySelector(`[data-verse='${name}']`).nextSibling;"
+                 "document.getSelection().collapse(words('lm:b1'), 2)"),
+             "lm:b1");
+    QCOMPARE(ask("scrollTo(0, 500)"), "lm:a3"); // of the second, the number is out of sight
+    QSignalSpy followed(m_view.get(), &CLMHtmlView::linkClicked);
+    evaluate(*m_view, "document.querySelector('[data-verse] sup').click()");
+    QTRY_COMPARE(followed.size(), 1);
+    QCOMPARE(followed[0][0].toString(), "lm:a1");
 }
 
 void PageScriptTest::theSameLinesComeBack()
