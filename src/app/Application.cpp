@@ -21,6 +21,7 @@
 #include "search/SearchStore.h"
 #include "shell/Focus.h"
 #include "shell/OpenDocument.h"
+#include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 #include "userdata/NotesManager.h"
 #include "userdata/PlanDatabase.h"
@@ -224,8 +225,13 @@ void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::
     if (m_isToldToEnd)
         return;
     const QPointer<CLMDocBase> read = m_frame->documents().active();
-    if (!address.empty())
+    if (written && IsPlaceInBooks(address)) { // the window of a begun note offers to go there
+        LM::services().m_syncObject->SyncText(address);
+    } else if (!address.empty()) {
         OpenUrl(address);
+        if (const CLMDocBase* const place = m_frame->documents().active(); place && IsPlaceInBooks(address))
+            place->GetMainView()->setFocus(); // also when a note beside the text had the keys
+    }
     for (const lm::BookId book : books)
         OpenBookById(book);
     if (written) {

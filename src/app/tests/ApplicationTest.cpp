@@ -1,11 +1,14 @@
 #include "app/Application.h"
 #include "app/SingleInstance.h"
 #include "base/tests/FullDisk.h"
+#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/SettingsFile.h"
 #include "frame/MainFrame.h"
 #include "kit/TaskDialog.h"
+#include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "userdata/AnnotationStore.h"
 #include "web/WebScheme.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -35,8 +38,13 @@ void writeBook(int id, const QString& file)
                           .abbreviation = "KJV",
                           .category = "Bibles",
                           .syncType = "verse"});
-    writer.beginNode({.sync = {1, 1, 1}});
-    writer.text("In the beginning");
+    writer.beginNode({.level = 0, .title = "Small", .startsPage = true});
+    writer.beginNode({.level = 1, .title = "Genesis", .sync = {1}, .startsPage = true});
+    writer.beginNode({.level = 2, .sync = {1, 1}});
+    for (const std::uint8_t verse : {1, 2}) {
+        writer.beginNode({.level = 3, .sync = {1, 1, verse}});
+        writer.text("In the beginning");
+    }
     writer.write(file);
 }
 
@@ -135,7 +143,26 @@ void ApplicationTest::whoWritesKeepsTheKeys()
             form.open();
             write(field, others[1]);
         }
+        frame->activateWindow();
+        read->GetMainView()->setFocus();
+        QTRY_VERIFY(read->GetMainView()->isAncestorOf(QApplication::focusWidget()));
+        const QWidget& text = *QApplication::focusWidget()->parentWidget();
+        QTest::keyClick(frame->windowHandle(), Qt::Key_F4);
+        QTRY_VERIFY(!text.isAncestorOf(QApplication::focusWidget()));
+        const auto notes = [] { return LM::services().m_annotations->GetNotesInRange(lm::BookId(4711)); };
+        const auto writeOn = [frame] { QTest::keyClick(frame->windowHandle(), 'J'); };
+        const QString place = read->GetTitle();
+        writeOn();
+        QTRY_COMPARE(notes().size(), 1U);
+        writeOn();
+        emit instance.secondInstance({"lm://bcv/default/7/1/1/2/1/1/2/KJV/UserBook"});
+        QCOMPARE(read->GetTitle(), place);
         QTest::qWait(1'600); // a pause: he has asked for it elsewhere
+        emit instance.secondInstance({"lm://bcv/default/7/1/1/2/1/1/2/KJV/UserBook"});
+        QTRY_VERIFY(read->GetTitle() != place);
+        writeOn();
+        QTest::qWait(500);
+        QCOMPARE(notes().size(), 1U);
         emit instance.secondInstance({others[2]});
         QCOMPARE(documents.all().size(), 4U);
         QCOMPARE(documents.active(), documents.all().back());

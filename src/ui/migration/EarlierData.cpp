@@ -46,9 +46,10 @@ QString findBackup(const QString& folder)
 /// Books as their makers give them away: this file, or some in the folder or in one of its own folders.
 bool holdsBooks(const QString& place)
 {
-    const QStringList names{QStringLiteral("*.zid"), QStringLiteral("*.lm"), QStringLiteral("book.dat")};
+    QStringList names{QStringLiteral("*.zid"), QStringLiteral("*.lm")};
     if (QFileInfo(place).isFile())
         return QDir::match(names, QFileInfo(place).fileName());
+    names += QStringLiteral("book.dat"); // the folder is the book
     const auto has = [&names](const QString& folder) { return !QDir(folder).entryList(names, QDir::Files).isEmpty(); };
     const QFileInfoList below = QDir(place).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
     return has(place) || std::ranges::any_of(below, has, &QFileInfo::filePath);

@@ -213,8 +213,10 @@ void BookWindow::MakeNotes()
 void BookWindow::GoOnInNotes()
 {
     MakeNotes();
-    if (m_notes)
-        m_notes->setFocus();
+    if (!m_notes)
+        return;
+    m_notes->setFocus();
+    m_notes->GetEditor()->TakeReader(); // who presses the key for notes wants to write
 }
 
 bool BookWindow::IsReaderInNotes() const

@@ -131,6 +131,8 @@ private slots:
         QVERIFY(study.Apply(*m_program, problems));
         auto& bible = dynamic_cast<CLMBookDoc&>(*m_program->documents().active());
         QTRY_VERIFY(paneOf(bible) && paneOf(bible)->isAncestorOf(QApplication::focusWidget()));
+        if (isScrolled) // by habit
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_F4);
         QTest::keyClicks(QApplication::focusWidget(), " first");
         QTRY_VERIFY_WITH_TIMEOUT(stored(bible).contains("Loved first"), patience);
     }
