@@ -43,7 +43,7 @@ public:
     /// The same for a word that a bookmark stands at.
     void GoToWord(std::int32_t section, std::int32_t word) { m_view->GoToWord(section, word); }
     /// For a reader who types over a text that can only be read.
-    static QString FindWhereToWrite(const CLMDocBase* reader);
+    static QString FindWhereToWrite(CLMDocBase* reader);
 
 protected:
     lm::BookWindow* GetWindow() const { return m_window; }
@@ -57,6 +57,10 @@ protected:
     virtual std::int32_t FindStart() const;
 
 private:
+    /// Whether a note that he has begun is in sight, and he has clicked no verse since. Then the key for notes leads back
+    /// to it.
+    bool LeadsBackToNote();
+
     CLMBookDoc(lm::BookWindow* window);
 
     std::optional<std::int32_t> FindDay(QDate date) const;

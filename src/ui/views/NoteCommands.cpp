@@ -47,7 +47,7 @@ void CLMBookDoc::AddNoteCommands()
 }
 
 /// Who looked something up in the midst of a note goes on there, else he begins one here.
-QString CLMBookDoc::FindWhereToWrite(const CLMDocBase* reader)
+QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
 {
     for (const CLMDocBase* const document : MainWindow::get()->documents().recent()) {
         const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
@@ -57,7 +57,21 @@ QString CLMBookDoc::FindWhereToWrite(const CLMDocBase* reader)
     }
     const QAction& note = *MainWindow::get()->commands().action(addNoteCommand);
     const QString key = note.shortcut().toString(QKeySequence::NativeText);
-    return note.isEnabled() ? tr("To write a note on it: %1").arg(key.isEmpty() ? note.text() : key) : QString();
+    if (!note.isEnabled())
+        return {};
+    auto* const book = dynamic_cast<CLMBookDoc*>(reader);
+    const bool isBegun = book && book->LeadsBackToNote();
+    return (isBegun ? tr("To go on with your note: %1") : tr("To write a note on it: %1"))
+        .arg(key.isEmpty() ? note.text() : key);
+}
+
+bool CLMBookDoc::LeadsBackToNote()
+{
+    const CLMHtmlEditorPane* const notes = m_window->notes();
+    if (!notes || !m_window->AreNotesInSight() || !notes->IsBegun() || m_view->HasClicked())
+        return false;
+    m_closedNote = notes->GetLocation()->GetSection();
+    return true;
 }
 
 /// Who comes to a chapter, or to a heading, is at the verse below it, and looks for what he writes there. A bookmark

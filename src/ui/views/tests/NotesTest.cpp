@@ -177,6 +177,24 @@ private slots:
         QVERIFY(paneOf(*bible)->GetLocation()->GetSection() != section);
     }
 
+    void whoTypesOverTheTextGoesOnWithHisNote()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::int32_t section = bible->GetLocation()->GetSection();
+        write(*bible, "Loved");
+        QTRY_VERIFY(paneOf(*bible)->IsBegun());
+        QWidget* const text = FindDocView<CLMView>(bible)->focusProxy();
+        text->setFocus();
+        askPage(*bible, "external.GoNextPage()"); // by the wheel
+        QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
+        QTest::keyClick(text, 'a');
+        const auto lines = bible->GetMainView()->findChildren<QLabel*>("problem");
+        QTRY_VERIFY(std::ranges::any_of(lines, [](const QLabel* line) { return line->text().contains("go on"); }));
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_VERIFY(paneOf(*bible)->isAncestorOf(QApplication::focusWidget()));
+        QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), section);
+    }
+
     void whoTypesInWhatHeHasLookedUpIsLedBackToHisNote()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
