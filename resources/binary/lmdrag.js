@@ -253,6 +253,22 @@ function takeBlankAlong(words, { startContainer: goal, startOffset }) {
     return "";
 }
 
+/** Whole cells, as if they had been cut and pasted. Answers false where they have no room, or others are marked with them. */
+function moveCells(text, place) {
+    const [first, last, goal] = [text.startContainer, text.endContainer, place.startContainer].map(getCell);
+    const table = first?.closest("table");
+    if (!goal || table !== last?.closest("table") || text.intersectsNode(goal))
+        return false;
+    const marked = [...table.querySelectorAll("td, th")].filter(cell => text.intersectsNode(cell));
+    const isWhole = cell => cutRange(text, cell).toString().trim() === cell.textContent.trim();
+    const fill = marked.every(isWhole) && findRoomForCells(getContents(text), goal);
+    fill && doStep(() => {
+        marked.forEach(cell => cell.replaceChildren(document.createElement("br")));
+        return fill();
+    });
+    return Boolean(fill);
+}
+
 /** The engine still does it where a table's cells are marked together with other text, and between two windows. */
 function moveDragged(event) {
     const place = document.caretRangeFromPoint(event.clientX, event.clientY);
@@ -262,8 +278,15 @@ function moveDragged(event) {
         return;
     leaveNextLine();
     const text = getSelectionRange();
-    if (!text || getArea(text.startContainer) !== getArea(text.endContainer))
+    if (!text)
         return;
+    if (getArea(text.startContainer) !== getArea(text.endContainer)) {
+        if (moveCells(text, place)) {
+            event.preventDefault();
+            showCaret();
+        }
+        return;
+    }
     event.preventDefault();
     const missingBlank = takeBlankAlong(text, place);
     if (text.isPointInRange(place.startContainer, place.startOffset))

@@ -1592,13 +1592,14 @@ function getTableAlone(text) {
     return table && !table.caption && text.textContent.trim() === table.textContent.trim() ? table : null;
 }
 
-/** Cells alone go into empty cells, or become rows before the one in which he is. Answers false where there is no room. */
-function pasteCells(text) {
-    const { anchorNode, focusNode } = document.getSelection();
-    const cell = getCell(focusNode);
+/**
+ * Cells alone go into empty cells from the given one on, or become rows before it. Answers what puts them there, which tells the
+ * place behind them; null where there is no room.
+ */
+function findRoomForCells(text, cell) {
     const pasted = getTableAlone(text);
-    if (!pasted || !cell?.contains(anchorNode))
-        return false;
+    if (!pasted || !cell)
+        return null;
     const rows = [...pasted.rows].map(row => [...row.cells]);
     const table = cell.closest("table");
     const places = rows.map((cells, i) => cells.map((_, j) => table.rows[cell.parentNode.rowIndex + i]?.cells[cell.cellIndex + j]));
@@ -1606,8 +1607,8 @@ function pasteCells(text) {
     const areFree = places.flat().every(isFree);
     const isRow = cells => cells.length > 1 && cells.length === cell.parentNode.cells.length; // one may be a frame
     if (!areFree && !rows.every(isRow))
-        return false;
-    doStep(() => {
+        return null;
+    return () => {
         const filled = rows.flatMap((cells, i) => {
             const row = areFree ? null : cell.parentNode.cloneNode(true);
             row && cell.parentNode.before(row);
@@ -1619,8 +1620,15 @@ function pasteCells(text) {
         });
         const end = [filled.at(-1), filled.at(-1).childNodes.length];
         return [...end, ...end];
-    });
-    return true;
+    };
+}
+
+function pasteCells(text) {
+    const { anchorNode, focusNode } = document.getSelection();
+    const cell = getCell(focusNode);
+    const fill = cell?.contains(anchorNode) ? findRoomForCells(text, cell) : null;
+    fill && doStep(fill);
+    return Boolean(fill);
 }
 
 /** One cell that is pasted at words means its own, and so do those of a column that has no room in a table. */
@@ -1648,6 +1656,31 @@ function getEmptyRow() {
     return isEmpty && !lastKey?.repeat && cell.parentNode.cells.length === 1 && cell.parentNode;
 }
 
+/** The engine would take cells away, and what is written next would stand in another column. */
+function emptyCells(range, cells) {
+    const getRests = cell => {
+        const marked = cutRange(range, cell);
+        const [before, behind] = [marked.cloneRange(), marked.cloneRange()];
+        before.collapse(true);
+        before.setStart(cell, 0);
+        behind.collapse();
+        behind.setEnd(cell, cell.childNodes.length);
+        return [before, behind].map(rest => rest.cloneContents());
+    };
+    const marked = cells.filter(cell => !cutRange(range, cell).collapsed);
+    if (marked.length < 2)
+        return false;
+    doStep(() => {
+        const rests = marked.map(getRests);
+        const caret = [marked[0], rests[0][0].childNodes.length];
+        marked.forEach((cell, i) => cell.replaceChildren(...rests[i]));
+        marked.filter(cell => !cell.textContent && !cell.querySelector("img, br"))
+            .forEach(cell => cell.replaceChildren(document.createElement("br")));
+        return [...caret, ...caret];
+    });
+    return true;
+}
+
 /** Whole rows that are marked are emptied first, then they go. The engine would leave one, and empty ones for ever. */
 function deleteRows() {
     const range = getSelectionRange();
@@ -1660,7 +1693,9 @@ function deleteRows() {
     const text = cells.map(cell => cell.textContent).join("");
     const isWhole = empty
         || (cells.every(cell => range.intersectsNode(cell)) && range.toString().trim() === text.trim());
-    if (!isWhole || rows.length === table.rows.length)
+    if (!isWhole)
+        return emptyCells(range, cells);
+    if (rows.length === table.rows.length)
         return false;
     doStep(() => {
         if (text.trim() || cells.some(cell => cell.querySelector("img"))) {

@@ -75,6 +75,7 @@ private slots:
     void tabLeadsFromCellToCell();
     void upAndDownStayInTheirColumn();
     void anEmptyRowThatLooksLikeAParagraphGoes();
+    void cellsStayWhereTheirWordsGo();
     void whoComesBackToAnEmptyCellWritesInIt();
     void tabSetsMarkedLinesIn();
     void tabLeadsToTheNextColumn();
@@ -307,7 +308,7 @@ void HtmlEditingTest::whatIsOnlyReadIsWrittenByKeysAndDrops()
     };
     readOnly();
     QWidget* const page = m_view->focusProxy();
-    QTest::mouseClick(page, Qt::LeftButton, {}, {50, 150});
+    page->setFocus();
     evaluate(*m_view, "document.getSelection().selectAllChildren(first)");
     QTest::keySequence(page, QKeySequence::Bold);
     QTRY_COMPARE(evaluate(*m_view, "first.innerHTML"), "<b>Peace</b>");
@@ -1509,6 +1510,22 @@ void HtmlEditingTest::anEmptyRowThatLooksLikeAParagraphGoes()
     QKeyEvent held(QEvent::KeyPress, Qt::Key_Backspace, Qt::NoModifier, "\b", true);
     QApplication::sendEvent(m_view->focusProxy(), &held);
     QCOMPARE(html(), verses.arg("<tr><td><p><br></p></td></tr>"));
+}
+
+void HtmlEditingTest::cellsStayWhereTheirWordsGo()
+{
+    const QString table = "<table><tbody><tr><td>%1</td><td>%2</td></tr><tr><td>%3</td><td>%4</td></tr></tbody></table>";
+    const QString before = table.arg("10:15", "Psalm", "10:20", "<b>Anna</b>");
+    m_editing->ShowText(before);
+    QVERIFY(settle());
+    evaluate(*m_view, "{ const words = getLeaves(getTextElement());"
+                      "document.getSelection().setBaseAndExtent(words[0], 0, words[3], 1); }");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
+    type("x");
+    QTRY_COMPARE(html(), table.arg("x", "<br>", "<br>", "<b>nna</b>"));
+    m_editing->Execute("undo");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), before);
 }
 
 void HtmlEditingTest::boldWordsAreUndoneByThemselves()
