@@ -7,6 +7,7 @@
 const editedText = getTextElement();
 let toldText = ""; // what the program knows
 let isChanged = false; // what can be done again before that belongs to another text
+let isReplaced = false; // all that stood here, by letters: who hits Ctrl for Shift at a capital A may not have seen it
 let isTold = true;
 let isForgetting = false;
 
@@ -91,6 +92,7 @@ function getEditorState() {
         state[name] = document.queryCommandValue(name);
     for (const name of ["undo", "redo"])
         state[name] = engineCan(name) || getOtherText(name) !== undefined;
+    state.replaced = isReplaced;
     return state;
 }
 
@@ -431,6 +433,7 @@ function setEditable(editable) {
 /** The engine would undo what was done to another text, and put it into this one. Undoing all of it ends that. */
 function forgetChanges() {
     isChanged = false;
+    isReplaced = false;
     ownSteps = [];
     if (!document.queryCommandEnabled("undo"))
         return;
@@ -1873,6 +1876,9 @@ function beginStep(event) {
     if (event.inputType !== "insertText")
         return;
     if (!selection.isCollapsed) { // the engine begins one by itself
+        const leastWritten = 30;
+        const [marked, all] = [String(selection), editedText.innerText].map(text => text.replace(/\s/g, "").length);
+        isReplaced ||= all >= leastWritten && marked === all;
         typedLetters = 0;
         return;
     }
@@ -1904,6 +1910,7 @@ editedText.addEventListener("beforeinput", stayInFirstLine);
 editedText.addEventListener("beforeinput", countOn);
 editedText.addEventListener("beforeinput", writeBehindPasted);
 editedText.addEventListener("beforeinput", beginStep);
+editedText.addEventListener("input", event => isReplaced &&= event.inputType !== "historyUndo");
 editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("blur", linkLastReference);
 editedText.addEventListener("keydown", indent);

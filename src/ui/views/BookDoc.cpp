@@ -77,10 +77,12 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
         if (GetBook() && isLeftForToday(*GetBook(), FindPlaceLeft(), before))
             BeginDay(today);
     });
-    // Who closes it by accident finds it in the history, where he was.
+    // Who closes it by accident finds it in the history, where he was, or wrote.
     connect(&MainWindow::get()->documents(), &Documents::closed, this, [this](const CLMDocBase* document) {
+        const CLMHtmlEditorPane* const notes = m_window->notes();
         if (document == this && GetBook())
-            services().m_history->AddEvent({.m_lType = htBook, .m_location = GetLocation()});
+            services().m_history->AddEvent(
+                {.m_lType = htBook, .m_location = notes && notes->IsBegun() ? notes->GetLocation() : GetLocation()});
     });
 }
 

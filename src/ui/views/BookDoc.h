@@ -57,8 +57,8 @@ protected:
     virtual std::int32_t FindStart() const;
 
 private:
-    /// Whether a note that he has begun is in sight, and he has clicked no verse since. Then the key for notes leads back
-    /// to it.
+    /// Whether a note that he has begun is in sight, and he has clicked no verse since. Then the key for notes leads
+    /// back to it.
     bool LeadsBackToNote();
 
     CLMBookDoc(lm::BookWindow* window);

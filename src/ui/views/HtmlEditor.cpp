@@ -195,6 +195,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
     addButtons();
 
     connect(m_editing, &HtmlEditing::textStored, this, &HtmlEditor::followStoring);
+    connect(m_editing, &HtmlEditing::stateChanged, this, &HtmlEditor::followStoring);
     const auto warn = [this](const QString& title, const QString& advice) {
         return [this, title, advice] {
             ShowMessageTaskDialog(window(), advice, title, OkButton, TaskIcon::warning);
@@ -308,7 +309,11 @@ void HtmlEditor::followStoring()
 QString HtmlEditor::describeProblem() const
 {
     const QString& reason = m_editing->GetProblem();
-    return reason.isEmpty() ? reason : tr("What you write here isn't stored yet.") + u' ' + reason;
+    if (!reason.isEmpty())
+        return tr("What you write here isn't stored yet.") + u' ' + reason;
+    return m_editing->IsOn(QStringLiteral("replaced"))
+               ? tr("What you typed has replaced all that stood here. \"Undo\" brings it back.")
+               : QString();
 }
 
 void HtmlEditor::FillMenu(QMenu& menu) const

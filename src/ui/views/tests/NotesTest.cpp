@@ -195,6 +195,18 @@ private slots:
         QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), section);
     }
 
+    void whoClosesABookByAccidentFindsHisNote()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::int32_t section = bible->GetLocation()->GetSection();
+        write(*bible, "Loved");
+        QTRY_VERIFY(paneOf(*bible)->IsBegun());
+        askPage(*bible, "external.GoNextPage()"); // by the wheel
+        QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
+        QVERIFY(m_program->documents().close(bible));
+        QCOMPARE(m_program->open(kingJames)->GetLocation()->GetSection(), section);
+    }
+
     void whoTypesInWhatHeHasLookedUpIsLedBackToHisNote()
     {
         CLMBookDoc* const bible = openAt("John 3:16");

@@ -383,8 +383,9 @@ void HtmlEditingTest::undoingStaysInItsText()
 void HtmlEditingTest::ctrlForShiftReplacesNothing()
 {
     QWidget* const keys = m_view->focusProxy();
-    for (const auto& [pause, text] : {std::pair(0, "<p>All was lost there. nna</p>"), {700, "<p>nna</p>"}}) {
-        m_editing->ShowText("<p>All</p>");
+    for (const auto& [pause, text] :
+         {std::pair(0, "<p>All that he had in this world was lost there. nna</p>"), {700, "<p>nna</p>"}}) {
+        m_editing->ShowText("<p>All that he had in this world</p>");
         QVERIFY(settle());
         QTest::keySequence(keys, QKeySequence::MoveToEndOfDocument);
         QTest::keyClicks(keys, " was lost there. ");
@@ -392,7 +393,10 @@ void HtmlEditingTest::ctrlForShiftReplacesNothing()
         QTest::keySequence(keys, QKeySequence::SelectAll);
         QTest::keyClicks(keys, "nna");
         QCOMPARE(html(), text);
+        QTRY_COMPARE(m_editing->IsOn("replaced"), pause > 0);
     }
+    m_editing->Execute("undo");
+    QTRY_VERIFY(!m_editing->IsOn("replaced"));
 }
 
 /// Such as all of the text selected by mistake, and a letter. But what others have written since stays.
@@ -1514,7 +1518,8 @@ void HtmlEditingTest::anEmptyRowThatLooksLikeAParagraphGoes()
 
 void HtmlEditingTest::cellsStayWhereTheirWordsGo()
 {
-    const QString table = "<table><tbody><tr><td>%1</td><td>%2</td></tr><tr><td>%3</td><td>%4</td></tr></tbody></table>";
+    const QString table =
+        "<table><tbody><tr><td>%1</td><td>%2</td></tr><tr><td>%3</td><td>%4</td></tr></tbody></table>";
     const QString before = table.arg("10:15", "Psalm", "10:20", "<b>Anna</b>");
     m_editing->ShowText(before);
     QVERIFY(settle());

@@ -208,7 +208,8 @@ void ListsTest::whatIsDraggedMoves_data()
     add("a line's end", "<p><b>a</b>[<br>]b</p><p>c|</p>", "<p><b>a</b><br>b</p><p>c</p>");
     add("cell", "<table><tbody><tr><td>[a]</td><td>b |c</td></tr></tbody></table>",
         "<table><tbody><tr><td><br></td><td>b ac</td></tr></tbody></table>");
-    add("a row's cells", "<table><tbody><tr><td>[a</td><td>b]</td></tr><tr><td>|&nbsp;</td><td></td></tr></tbody></table>",
+    add("a row's cells",
+        "<table><tbody><tr><td>[a</td><td>b]</td></tr><tr><td>|&nbsp;</td><td></td></tr></tbody></table>",
         "<table><tbody><tr><td><br></td><td><br></td></tr><tr><td>a</td><td>b</td></tr></tbody></table>");
 }
 
