@@ -48,6 +48,10 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     RemoveMarkCommands();
     fillToolBar(*GetWindow()->toolBar(), *this, {0, addItemCommand, removeItemCommand, editItemCommand});
 
+    connect(&m_editor->GetEditing(), &HtmlEditing::textTouched, m_contents, [this] {
+        if (m_editor->HasKeys())
+            m_contents->SetVerse({}); // wherever the others went, he has come back to write here
+    });
     connect(m_page, &CLMView::bookChanged, this, [this] {
         m_editor->SetBook(GetBook());
         m_contents->SetVerse(GetReadersPassage()); // where it opens

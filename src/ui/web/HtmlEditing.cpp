@@ -172,6 +172,7 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
     connect(&view.GetExternal(), &CLMExternal::editorTextTouched, this, [this] {
         m_isTouched = true;
         askSoon();
+        emit textTouched();
     });
     connect(&view.GetExternal(), &CLMExternal::editorStarted, this, &HtmlEditing::becomeReady);
     view.m_addEditorPicture = [this](const QString& source) {

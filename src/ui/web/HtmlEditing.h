@@ -81,6 +81,8 @@ signals:
     void stateChanged();
     /// Somebody writes in a text that can't be changed now. His keys wait for whoever lets them in at once.
     void writingWanted();
+    /// The first change since it was stored last.
+    void textTouched();
     /// It was tried to store the text, or another one is shown.
     void textStored();
     /// The page had broken down, and what was typed last with it. It is there again.

@@ -881,6 +881,12 @@ private slots:
         m_window->OnSync(std::make_shared<CLMParallelLocation>(BCV(43, 4, 5)), false);
         m_program->documents().activate(m_window);
         QCOMPARE(offered(), "5");
+        m_program->activateWindow();
+        FindDocView<CLMView>(m_window)->setFocus();
+        QTRY_VERIFY(QApplication::focusWidget());
+        write(*m_window, "Loved");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
+        QCOMPARE(offered(), "16");
 
         const QTemporaryDir folder;
         CLMUserBookDoc* const spanish = enter(folder.path(), "RV1909");
