@@ -76,6 +76,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
             ShowLinkHoverInfo(this, m_page->GetLinkTarget(address.toStdString()));
     });
     connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
+    connect(m_contents, &CLMUserBookTOCView::removalWanted, m_editor, &HtmlEditor::Save);
     connect(&m_editor->GetEditing(), &HtmlEditing::writingWanted, this, [this] {
         if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
             return EditSection(m_page->GetSection());

@@ -262,6 +262,7 @@ bool CLMUserBookTOCView::CanRemoveItem() const
 
 void CLMUserBookTOCView::RemoveItem()
 {
+    emit removalWanted();
     ShowOthersChanges();
     if (!CanRemoveItem())
         return;

@@ -46,6 +46,8 @@ signals:
     /// The user has changed them here.
     void contentsChanged();
     void othersChangesShown();
+    /// What is written there counts as it stands now.
+    void removalWanted();
     /// He wants to write in the section.
     void editWanted(std::int32_t section);
 

@@ -842,6 +842,20 @@ private slots:
         QVERIFY2(question.contains("John 3:17"), qPrintable(question));
     }
 
+    void whatIsRemovedHasTheWordsThatWereTypedLast()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "So loved");
+        QString question;
+        answerDialog([&question](QDialog& dialog) {
+            for (const auto* const label : dialog.findChildren<QLabel*>())
+                question += label->text();
+            dialog.reject();
+        });
+        m_window->GetCommands().at(lm::removeItemCommand).run();
+        QVERIFY2(question.contains("Words in it: 2"), qPrintable(question));
+    }
+
     void placesAreNamedAsTheBookCountsThem()
     {
         const QTemporaryDir folder;
