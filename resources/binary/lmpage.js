@@ -1581,6 +1581,7 @@ function takePlaceAlong(event) {
         const end = isEnd ? text.childNodes.length : 0;
         event.shiftKey ? selection.extend(text, end) : selection.collapse(text, end);
         window.scrollTo(0, isEnd ? document.documentElement.scrollHeight : 0);
+        event.preventDefault(); // the engine would scroll on its own way, and stop half-way
     } else if (!staysAtLineStart(event)) {
         selection.modify(event.shiftKey ? "extend" : "move", direction, event.ctrlKey ? "word" : unit);
     }
