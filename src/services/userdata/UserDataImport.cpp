@@ -354,18 +354,24 @@ std::int32_t findNumberHere(sqlite3_connection& database, std::int32_t there)
     return row.read() ? row.get_int(0) : there;
 }
 
-/// A later state of a book that is here comes as a copy beside it, and the notes after it. Without any difference it is
-/// the one with that number.
+/// A later state of a book that is here comes as a copy beside it, with its name and some more, and the notes after it.
+/// Without any difference it is the one with that number. Other books may have the same items.
 std::int32_t findCopyWithItems(sqlite3_connection& database, std::int32_t there, std::int32_t number,
                                const std::vector<CLMBookPtr>& copies)
 {
+    const auto original = std::ranges::find(copies, BookId(number),
+                                            [](const CLMBookPtr& book) { return book->GetInformation()->GetBookId(); });
+    if (original == copies.end())
+        return number; // they wait for it
+    const std::string title = (*original)->GetInformation()->GetTitle();
     std::vector<std::pair<std::string, std::int32_t>> notes;
     sqlite3_statement known(database, "select SUBJECT, MADEKEY from old.NOTES where BOOKID = ? and SUBJECT <> ''");
     for (sqlite3_cursor row = known.bind_all(there).execute_reader(); row.read();)
         notes.emplace_back(row.get_string(0), row.get_int(1));
     std::map<std::int32_t, std::ptrdiff_t> found;
     for (const CLMBookPtr& copy : copies)
-        found[copy->GetInformation()->GetBookId()] = countItems(*copy, notes);
+        if (copy->GetInformation()->GetTitle().starts_with(title))
+            found[copy->GetInformation()->GetBookId()] = countItems(*copy, notes);
     const auto most = std::ranges::max_element(found, {}, &std::pair<const std::int32_t, std::ptrdiff_t>::second);
     return most != found.end() && most->second > found[number] ? most->first : number;
 }

@@ -21,8 +21,8 @@ class OwnBook : public BookStandIn, public CLMBookStructure
 {
 public:
     using Items = std::map<std::int32_t, std::pair<const char*, const char*>>;
-    explicit OwnBook(Items items, BookId id = BookId(0xFF0001))
-        : BookStandIn({.id = id, .category = ebcUserBooks})
+    explicit OwnBook(Items items, BookId id = BookId(0xFF0001), const char* title = "Psalms")
+        : BookStandIn({.id = id, .category = ebcUserBooks, .title = title})
         , m_items(std::move(items))
     {
     }
@@ -539,17 +539,23 @@ private slots:
         const OwnBook::Items now{{1, {"Psalm 8", "O LORD our Lord"}}, {2, {"Psalm 100", "Make a joyful noise"}}};
         const OwnBook hers(now);
         const BookId book = hers.GetInformation()->GetBookId(), copy(0xFF0002);
-        const lm::BooksHere books{
-            .own = {std::make_shared<OwnBook>(OwnBook::Items{*now.begin()}), std::make_shared<OwnBook>(now, copy)}};
+        const auto another = std::make_shared<OwnBook>(now, BookId(0xFF0003), "Lessons");
+        lm::BooksHere books{.own = {another}};
+        lm::MergedUserData merged;
         CLMAnnotationStore old;
         QVERIFY(old.Open(other()));
         for (const int item : {1, 2}) {
             CLMNote note(CLMBookLocation(book, item), std::to_string(item));
             QVERIFY(old.UpdateNote(note));
             lm::followOwnBook(old, hers);
-            lm::MergedUserData merged;
+            // At first they wait for their book.
+            if (item == 1)
+                QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, books), QString());
+            books.own = {another, std::make_shared<OwnBook>(OwnBook::Items{*now.begin()}),
+                         std::make_shared<OwnBook>(now, copy, "Psalms (imported today)")};
             for (int time = 0; time < 2; ++time)
                 QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, books), QString());
+            QCOMPARE(m_store.GetNotesInRange(another->GetInformation()->GetBookId(), -1, 10).size(), 0u);
             // As long as both copies have them, they go to the book with her number.
             QCOMPARE(m_store.GetNotesInRange(book, -1, 10).size(), 1u);
             QCOMPARE(m_store.GetNotesInRange(copy, -1, 10).size(), item == 1 ? 0u : 2u);
