@@ -1472,7 +1472,7 @@ function insertHtml(html, isPasted = false) {
     const paragraphs = [...text.children].filter(isBlock);
     setAside(paragraphs[0]?.nextSibling, node => node === paragraphs.at(-1), "div");
     let start = page.body;
-    while (isBlock(start.firstChild))
+    while (isBlock(start.firstChild) && start.firstChild.nodeName !== "TABLE") // its rows can't be parted from it
         start = start.firstChild;
     setAside(start.firstChild, isBlock, "a");
     document.execCommand("insertHTML", false, page.body.innerHTML);

@@ -30,6 +30,7 @@ private slots:
     void thousandsOfLevelsArePastedAsSome();
     void aLongLineIsPastedAndUndone();
     void aLongPlainLineIsPastedAndUndone();
+    void aLongTableKeepsItsCells();
     void manyLinesArePastedAndUndone_data();
     void manyLinesArePastedAndUndone();
     void aPictureFromTheWebIsPasted();
@@ -365,6 +366,18 @@ void PastingTest::aLongPlainLineIsPastedAndUndone()
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(html(), "<p id=\"first\">Peace</p>");
+}
+
+void PastingTest::aLongTableKeepsItsCells()
+{
+    constexpr int rows = 1000;
+    auto* const data = new QMimeData;
+    data->setHtml("<table>" + QString("<tr><td>grace and truth</td><td>peace</td></tr>").repeated(rows) + "</table>");
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QCOMPARE(html().count("<td>peace</td></tr>"), rows);
+    QVERIFY2(!html().contains("<a"), qPrintable(html().left(200)));
 }
 
 void PastingTest::manyLinesArePastedAndUndone_data()
