@@ -1893,6 +1893,26 @@ function beginStep(event) {
     restoreLooks(chosen);
 }
 
+/** However often he clicks behind a line or below the text, he wants to write on there. The engine would mark the line. */
+function stayBehindWords(event) {
+    const place = event.detail > 1 && event.button === 0 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
+    const { startContainer: text, startOffset } = place ?? {};
+    if (text?.nodeType !== Node.TEXT_NODE || !editedText.isContentEditable)
+        return;
+    const [before, behind] = [startOffset - 1, startOffset].map(start => {
+        const letter = document.createRange();
+        letter.setStart(text, Math.max(0, start));
+        letter.setEnd(text, Math.min(text.length, start + 1));
+        return letter.getBoundingClientRect();
+    });
+    const isBelow = event.clientY > before.bottom + before.height;
+    const isBehind = event.clientX > before.right && (event.clientX > behind.right || behind.top >= before.bottom);
+    if (!isBelow && !isBehind)
+        return;
+    event.preventDefault();
+    document.getSelection().collapse(text, startOffset);
+}
+
 /** Who follows a link while he writes goes on where he was, not in its words. */
 function keepCaret(event) {
     if (event.ctrlKey && event.target.closest("a[href]"))
@@ -1901,6 +1921,7 @@ function keepCaret(event) {
 
 document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("mousedown", keepCaret);
+editedText.addEventListener("mousedown", stayBehindWords);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
 editedText.addEventListener("beforeinput", keepPicture);

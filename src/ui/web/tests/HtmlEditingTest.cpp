@@ -76,6 +76,7 @@ private slots:
     void upAndDownStayInTheirColumn();
     void anEmptyRowThatLooksLikeAParagraphGoes();
     void cellsStayWhereTheirWordsGo();
+    void whoClicksOftenBehindHisWordsWritesOn();
     void whoComesBackToAnEmptyCellWritesInIt();
     void tabSetsMarkedLinesIn();
     void tabLeadsToTheNextColumn();
@@ -1531,6 +1532,23 @@ void HtmlEditingTest::cellsStayWhereTheirWordsGo()
     m_editing->Execute("undo");
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), before);
+}
+
+void HtmlEditingTest::whoClicksOftenBehindHisWordsWritesOn()
+{
+    QWidget* const page = m_view->focusProxy();
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    m_editing->ShowText("<p>Our mill had two wheels. </p>");
+    QVERIFY(settle());
+    const int line = evaluate(*m_view, "getTextElement().firstChild.getBoundingClientRect().top").toInt() + 9;
+    for (const QPoint place : {QPoint(380, line), QPoint(100, 250)}) {
+        QTest::mouseClick(page, Qt::LeftButton, {}, place);
+        QTest::mouseDClick(page, Qt::LeftButton, {}, place);
+        QTest::mouseClick(page, Qt::LeftButton, {}, place);
+        QVERIFY(settle());
+        QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "");
+    }
 }
 
 void HtmlEditingTest::boldWordsAreUndoneByThemselves()
