@@ -541,10 +541,13 @@ function IsCursorOverLink(x, y) {
 
 /**
  * Where verses of several books stand: the one in which the reader has clicked or to which he was led, as long as he sees it,
- * else the first in sight. The address tells its place in its book.
+ * else the first in sight. The address tells its place in its book. Beside a list of hits, where he means the hit unless he
+ * has clicked, it's the anchor.
  */
 function getReadersVerse() {
-    const verses = [...document.querySelectorAll("a[data-verse]")].filter(verse => verse.textContent.trim());
+    const find = places => [...document.querySelectorAll(places)].filter(verse => verse.textContent.trim());
+    const named = find("a[data-verse]");
+    const verses = !named.length && document.body.className === "simple" ? find("a[name]") : named;
     if (!verses.length)
         return "";
     const isInSight = place => {
@@ -559,11 +562,11 @@ function getReadersVerse() {
         const there = verses.filter(verse => column.contains(verse));
         const verse = there.findLast(verse => clicked.comparePoint(verse, 0) <= 0) ?? there[0];
         if (verse)
-            return verse.dataset.verse;
+            return verse.dataset.verse ?? `#${verse.name === "SyncTree" ? verse.id : verse.name}`;
     }
     const start = destination && isInSight(destination) ? destination : null;
     const isBehindStart = verse => !(start?.compareDocumentPosition(verse) & Node.DOCUMENT_POSITION_PRECEDING);
-    return verses.find(verse => isInSight(verse) && isBehindStart(verse))?.dataset.verse ?? "";
+    return named.find(verse => isInSight(verse) && isBehindStart(verse))?.dataset.verse ?? "";
 }
 
 /** What the program keeps of the point. Only the pages of books have sections and bookmarks. */

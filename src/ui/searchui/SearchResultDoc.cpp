@@ -124,13 +124,7 @@ void CLMSearchResultDoc::AddCommands()
     add(
         goToSourceCommand, [this] { GoToSource(); }, isAtHit);
     add(
-        addNoteCommand,
-        [this] {
-            GoToSource();
-            if (GetActiveDocument() != this)
-                MainWindow::get()->commands().run(addNoteCommand);
-        },
-        isAtHit);
+        addNoteCommand, [this] { m_page->AfterKeys([this] { WriteNote(); }); }, isAtHit);
     add(
         saveResultsCommand, [this] { AskAndSave(); }, [this] { return m_isFinished && CanSave(); });
     add(
@@ -389,6 +383,20 @@ void CLMSearchResultDoc::GoToSource()
     const std::vector<std::int32_t> words = m_services.store.sectionHits(m_run, hit->book, hit->section);
     if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book); own && !hit->note && !words.empty())
         own->ShowWord(words.front());
+}
+
+/// On the verse in which he has clicked beside the list, else on the hit.
+void CLMSearchResultDoc::WriteNote()
+{
+    const std::string verse = m_page->GetHitInfo().m_verse;
+    GoToSource();
+    if (GetActiveDocument() == this)
+        return;
+    auto* const book = dynamic_cast<CLMBookDoc*>(GetActiveDocument());
+    if (book && book->GetBookType() == ebcBibles && verse.starts_with('#'))
+        if (const auto section = book->GetBook()->GetStructure()->ParseAnchor(verse.substr(1), m_hit.section))
+            book->GoToSection(*section);
+    MainWindow::get()->commands().run(addNoteCommand);
 }
 
 void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)

@@ -65,6 +65,7 @@ private:
     std::string GetLinkTarget(const QString& address) const;
     void FollowLink(const QString& address);
     void GoToSource();
+    void WriteNote();
     bool CanSearchWithin() const;
     void SearchWithin();
     bool CanSearchAgain() const;

@@ -87,7 +87,7 @@ void PageDocument::LeadNotesToBooks()
                    m_page->AfterKeys([this, window] {
                        window->TellOfPlace({});
                        const std::string verse = m_page->GetHitInfo().m_verse;
-                       if (verse.empty())
+                       if (verse.empty() || verse.front() == '#')
                            return window->TellOfPlace(tr("There is no verse here to write about."));
                        OpenLinkFromBookView(this, verse);
                        if (GetActiveDocument() != this)

@@ -145,6 +145,11 @@ private slots:
         QCOMPARE(copied(GetActiveDocument()), chapter);
         m_program->commands().run(backCommand);
         QCOMPARE(GetActiveDocument(), search);
+
+        ask(search, "document.getSelection().collapse([...document.querySelectorAll('a[name]')]"
+                    ".find(verse => verse.textContent.trim() === '15').nextSibling, 1)");
+        m_program->commands().run(addNoteCommand);
+        QTRY_COMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:15");
     }
 
     void returnPressedTwiceStaysInTheListAndAfterAnArrowLeadsToTheBook()
