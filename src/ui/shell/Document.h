@@ -55,6 +55,8 @@ public:
     virtual bool IsAt(const CLMLocation&) const { return false; }
     /// The address of what is shown; Sync() with it comes back here after a restart.
     virtual std::string GetURL() const { return {}; }
+    /// The same for the verse that the reader means: where he has clicked, the page stays as it is.
+    virtual std::string GetMeantURL() const { return GetURL(); }
     /// How this window comes back after a restart; nothing when it shouldn't.
     virtual std::optional<CLMStudyViewEntry> CreateStudyViewEntry() const;
     /// Shows everything anew, after preferences or the user's notes have changed.

@@ -299,7 +299,7 @@ BCV GetReadersPassage()
     if (CLMDocBase* const active = GetActiveDocument())
         documents.insert(documents.begin(), active);
     for (const CLMDocBase* const document : documents) {
-        const CLMLocationPtr location = CreateLocationFromUrl(document->GetURL());
+        const CLMLocationPtr location = CreateLocationFromUrl(document->GetMeantURL());
         BCV verse;
         if (const auto* const place = dynamic_cast<const CLMBookLocation*>(location.get()))
             verse = place->GetReference()->GetRange().start;

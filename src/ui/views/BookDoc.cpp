@@ -6,6 +6,7 @@
 #include "libraryui/BookNames.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/Versification.h"
@@ -73,6 +74,12 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
             giveKeys(*m_window);
     });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
+    connect(m_view, &CLMView::clicked, this, [this] {
+        const BCV verse = m_view->GetVerseRange(m_view->GetClickedSection()).start;
+        for (CLMDocBase* const document : MainWindow::get()->documents().all())
+            if (auto* const other = dynamic_cast<CLMBookDoc*>(document); other && other != this && verse.v)
+                other->OnVerseClicked(verse);
+    });
     connect(&NewDay::watch(), &NewDay::begun, this, [this](QDate before, QDate today) {
         if (GetBook() && isLeftForToday(*GetBook(), FindPlaceLeft(), before))
             BeginDay(today);
@@ -137,6 +144,14 @@ std::int32_t CLMBookDoc::FindStart() const
 std::optional<std::int32_t> CLMBookDoc::FindDay(QDate date) const
 {
     return GetBook()->GetStructure()->FindKey(CLMBookReference(date), true);
+}
+
+std::string CLMBookDoc::GetMeantURL() const
+{
+    const std::int32_t section = m_view->GetClickedSection();
+    return m_view->HasClicked()
+               ? MakeBookUrl(*GetBookId(), section, GetBook()->GetStructure()->GetTitle(section).toStdString())
+               : GetURL();
 }
 
 std::shared_ptr<CLMBookLocation> CLMBookDoc::GetLocation() const

@@ -23,6 +23,7 @@ public:
     void ShowLocation(const CLMLocationPtr& location) override { OnSync(location, true); }
     bool IsAt(const CLMLocation& location) const override;
     std::string GetURL() const override { return m_view->GetAddress(); }
+    std::string GetMeantURL() const override;
     std::optional<CLMStudyViewEntry> CreateStudyViewEntry() const override;
     void Refresh() override;
 
@@ -53,6 +54,8 @@ protected:
     QString GetPaperSource() const override;
     /// Whether the reader writes about the place that he sees here, or has only broken off.
     virtual bool IsBeingWritten() const;
+    /// In another window, which stays where it is.
+    virtual void OnVerseClicked(const BCV& /*verse*/) {}
     /// Where the book opens.
     virtual std::int32_t FindStart() const;
 

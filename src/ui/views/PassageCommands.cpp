@@ -47,11 +47,12 @@ void takePassages(const CLMView& view, Purpose purpose, BCVRange proposed)
     take(dialog.passages(), dialog.action(), dialog.source());
 }
 
-/// Those that are selected, else the one that the reader is at. From the cover on, it is the first that the book has.
+/// Those that are selected, else the one that the reader is at, or has clicked. From the cover on, it is the first that
+/// the book has.
 BCVRange currentVerses(const CLMView& view)
 {
     BCVRange verses = view.GetSelectedVerseRange();
-    for (std::int32_t page = view.GetSection(); verses.IsEmpty() && page >= 0;
+    for (std::int32_t page = view.GetClickedSection(); verses.IsEmpty() && page >= 0;
          page = view.GetBook()->GetStructure()->FindNextPageKey(page))
         verses = view.GetVerseRange(page);
     return verses;

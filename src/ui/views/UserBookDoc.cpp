@@ -392,6 +392,12 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
         m_contents->SetVerse(verse);
 }
 
+/// The next item may be about it.
+void CLMUserBookDoc::OnVerseClicked(const BCV& verse)
+{
+    m_contents->SetVerse(verse);
+}
+
 /// The index takes "23:1" for one word, and pages for two.
 void CLMUserBookDoc::ShowWord(std::int32_t number)
 {

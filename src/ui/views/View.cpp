@@ -440,8 +440,11 @@ void CLMView::LeadBack(std::int32_t section)
 
 void CLMView::VerseClicked(const std::string& anchor)
 {
-    if (!IsLeavingVerse())
-        m_clicked = m_structure->ParseAnchor(anchor, m_section);
+    if (IsLeavingVerse())
+        return;
+    m_clicked = m_structure->ParseAnchor(anchor, m_section);
+    if (m_clicked)
+        emit clicked();
 }
 
 void CLMView::ReadingPlaceChanged(const std::string& place)

@@ -123,6 +123,8 @@ signals:
     void bookChanged();
     /// The reader is at another section, whoever brought him there.
     void sectionChanged(std::int32_t key);
+    /// In a verse, which he means from now on.
+    void clicked();
     /// He sees other lines.
     void scrolled();
     /// He went there himself, and other windows may want to follow.

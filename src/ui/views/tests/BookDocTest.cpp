@@ -770,6 +770,15 @@ private slots:
         QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:2");
     }
 
+    void whoClicksInAVerseMeansIt()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, 4, 2))));
+        QTRY_COMPARE(askPage(*bible, "external.VerseClicked(getAnchorName(last + 1)), last > 0").toBool(), true);
+        QTRY_COMPARE(GetReadersPassage().v, 3);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
+    }
+
     void whoClosesABookByAccidentReadsOnWhereHeWas()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
