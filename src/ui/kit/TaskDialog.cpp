@@ -183,10 +183,20 @@ void TaskDialog::addTaskButton(const QString& text, int id, bool isDefault)
     button->disconnect(this);
     connect(button, &QPushButton::clicked, this, [this, id] { done(id); });
     button->setDefault(isDefault);
+    button->setProperty("task", id);
     button->installEventFilter(this);
     // Without a default, what the keyboard reaches first must change nothing.
     if (isDefault || (!m_first && id == idCancel))
         m_first = button;
+}
+
+void TaskDialog::setDefault(int id)
+{
+    for (QPushButton* const button : findChildren<QPushButton*>())
+        if (button->property("task") == id) {
+            button->setDefault(true);
+            m_first = button;
+        }
 }
 
 void TaskDialog::addCommandLink(const QString& text, const QString& explanation, int id, bool isDefault)

@@ -33,6 +33,8 @@ public:
     /// Takes the text as it is, links don't work in it.
     void setContent(const QString& text);
     void addTaskButton(const QString& text, int id, bool isDefault);
+    /// Another button for whoever presses Return.
+    void setDefault(int id);
     void addCommandLink(const QString& text, const QString& explanation, int id, bool isDefault);
 
     void reject() override { done(idCancel); }

@@ -282,10 +282,11 @@ void CLMUserBookTOCView::RemoveItem()
     };
     const std::size_t written = countWords();
     const QString held = words ? tr("Words in it: %1.").arg(words) + u' ' : QString();
-    const int answer = ShowAppTaskDialogWithContent(window(), QStringLiteral("ConfirmDeleteUserBookItem"),
-                                                    question.arg(item->text(0)) + u' ' + held +
-                                                        tr("What is written there can't be brought back."));
-    if (answer != lm::idYes)
+    lm::TaskDialog dialog(window(), QStringLiteral("ConfirmDeleteUserBookItem"));
+    dialog.setContent(question.arg(item->text(0)) + u' ' + held + tr("What is written there can't be brought back."));
+    if (written) // the minus sign stands beside the plus sign, behind which he presses Return
+        dialog.setDefault(lm::idNo);
+    if (dialog.exec() != lm::idYes)
         return;
     if (countWords() != written) // while he was asked
         return RemoveItem();

@@ -850,10 +850,12 @@ private slots:
         answerDialog([&question](QDialog& dialog) {
             for (const auto* const label : dialog.findChildren<QLabel*>())
                 question += label->text();
-            dialog.reject();
+            QTest::keyClick(&dialog, Qt::Key_Return); // he wanted the plus sign beside it
         });
         m_window->GetCommands().at(lm::removeItemCommand).run();
         QVERIFY2(question.contains("Words in it: 2"), qPrintable(question));
+        QVERIFY(book().GetUserBookStructure()->GetReference(m_sixteen));
+        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_sixteen);
     }
 
     void placesAreNamedAsTheBookCountsThem()
