@@ -1328,6 +1328,13 @@ function goBehindPasted() {
         document.getSelection().collapse(focusNode, length);
 }
 
+/** What is copied from a page that is plain text; null for any other. */
+function getPlainPage(html) {
+    const { body } = new DOMParser().parseFromString(/^[^<]*(<(?!pre)[^>]*>\s*)*<pre\b/i.test(html) ? html : "", "text/html");
+    const text = body.firstElementChild;
+    return text?.nodeName === "PRE" && !text.nextElementSibling && !text.firstElementChild ? text.textContent : null;
+}
+
 function pasteClean(event) {
     const isMoved = isMoving;
     isMoving = event.inputType === "deleteByDrag";
@@ -1335,7 +1342,14 @@ function pasteClean(event) {
     if (!/^insertFrom(Paste|Drop)$/.test(event.inputType) || !event.dataTransfer || isMoved)
         return;
     markJoint();
-    const html = event.dataTransfer.getData("text/html") || linesToHtml(event.dataTransfer.getData("text/plain"));
+    const copied = event.dataTransfer.getData("text/html");
+    const plain = getPlainPage(copied);
+    const html = plain === null && copied || linesToHtml(plain ?? event.dataTransfer.getData("text/plain"));
+    if (!html && plain) {
+        event.preventDefault();
+        document.execCommand("insertText", false, plain);
+        return;
+    }
     if (!html) {
         if (event.inputType === "insertFromPaste")
             leaveNextLine();

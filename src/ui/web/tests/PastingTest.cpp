@@ -31,6 +31,7 @@ private slots:
     void aLongLineIsPastedAndUndone();
     void aLongPlainLineIsPastedAndUndone();
     void aLongTableKeepsItsCells();
+    void writingGoesOnBehindLinesOfAPlainPage();
     void manyLinesArePastedAndUndone_data();
     void manyLinesArePastedAndUndone();
     void aPictureFromTheWebIsPasted();
@@ -378,6 +379,18 @@ void PastingTest::aLongTableKeepsItsCells()
     QTRY_VERIFY((settle(), m_editing->IsModified()));
     QCOMPARE(html().count("<td>peace</td></tr>"), rows);
     QVERIFY2(!html().contains("<a"), qPrintable(html().left(200)));
+}
+
+void PastingTest::writingGoesOnBehindLinesOfAPlainPage()
+{
+    auto* const data = new QMimeData;
+    data->setHtml("<meta charset='utf-8'><pre style=\"white-space: pre-wrap;\">one\ntwo\nthree\n</pre>");
+    QApplication::clipboard()->setMimeData(data);
+    evaluate(*m_view, "document.getSelection().collapse(first.firstChild, 3)"); // Pea|ce
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    type("x");
+    QCOMPARE(evaluate(*m_view, "getTextElement().innerText").toString().simplified(), "Peaone two three xce");
 }
 
 void PastingTest::manyLinesArePastedAndUndone_data()
