@@ -5,6 +5,7 @@
 #include "locations/LocationKinds.h"
 #include "searchui/QueryReading.h"
 #include "searchui/SearchResultDoc.h"
+#include "shell/Focus.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/BookSearch.h"
@@ -84,6 +85,7 @@ void CLMSearchPane::DeleteSavedSearch(RunKey run)
     }
     m_services.store.DeleteResultRows(run);
     Refill();
+    giveKeys(*this); // the window behind the closed one would take the next Delete
 }
 
 void CLMSearchPane::contextMenuEvent(QContextMenuEvent* event)

@@ -60,8 +60,8 @@ protected:
     virtual std::int32_t FindStart() const;
 
 private:
-    /// Whether a note that he has begun is in sight, and he has clicked no verse since. Then the key for notes leads
-    /// back to it.
+    /// Who types over the text goes on with the note that he has begun, if there is one: until he clicks another verse,
+    /// the key for notes leads back to it.
     bool LeadsBackToNote();
 
     CLMBookDoc(lm::BookWindow* window);

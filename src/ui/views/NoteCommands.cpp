@@ -61,17 +61,19 @@ QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
         return {};
     auto* const book = dynamic_cast<CLMBookDoc*>(reader);
     const bool isBegun = book && book->LeadsBackToNote();
-    return (isBegun ? tr("To go on with your note: %1") : tr("To write a note on it: %1"))
-        .arg(key.isEmpty() ? note.text() : key);
+    return (isBegun ? tr("To go on with your note on %1: ").arg(book->GetVerseName(*book->m_closedNote))
+                    : tr("To write a note on it: ")) +
+           (key.isEmpty() ? note.text() : key);
 }
 
 bool CLMBookDoc::LeadsBackToNote()
 {
     const CLMHtmlEditorPane* const notes = m_window->notes();
-    if (!notes || !m_window->AreNotesInSight() || !notes->IsBegun() || m_view->HasClicked())
-        return false;
-    m_closedNote = notes->GetLocation()->GetSection();
-    return true;
+    if (notes && notes->IsBegun())
+        m_closedNote = notes->GetLocation()->GetSection();
+    if (m_closedNote)
+        m_view->ForgetClick();
+    return m_closedNote.has_value();
 }
 
 /// Who comes to a chapter, or to a heading, is at the verse below it, and looks for what he writes there. A bookmark

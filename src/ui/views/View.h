@@ -52,6 +52,7 @@ public:
     /// What a new note is about: where the reader has clicked last, unless he has gone elsewhere since.
     std::int32_t GetClickedSection() const { return m_clicked.value_or(m_section); }
     bool HasClicked() const { return m_clicked.has_value(); }
+    void ForgetClick() { m_clicked.reset(); }
     /// The section that the page begins with, to which bookmarks and notes belong; null without a book.
     std::shared_ptr<CLMBookLocation> GetPageLocation() const;
     /// Such as "Genesis 1"; empty without a book.

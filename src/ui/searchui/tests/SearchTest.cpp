@@ -301,6 +301,7 @@ private slots:
         QTimer::singleShot(400, qApp, [] { press("Close and Delete"); });
         pane->DeleteSavedSearch(run);
         QVERIFY(!searchWindow());
+        QCOMPARE(pane->window()->focusWidget(), pane);
         QCOMPARE(pane->model()->rowCount(), 0);
     }
 

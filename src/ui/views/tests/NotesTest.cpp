@@ -187,6 +187,8 @@ private slots:
         text->setFocus();
         askPage(*bible, "external.GoNextPage()"); // by the wheel
         QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
+        askPage(*bible, "external.VerseClicked(getAnchorName(last))");
+        QTRY_VERIFY(FindDocView<CLMView>(bible)->HasClicked());
         QTest::keyClick(text, 'a');
         const auto lines = bible->GetMainView()->findChildren<QLabel*>("problem");
         QTRY_VERIFY(std::ranges::any_of(lines, [](const QLabel* line) { return line->text().contains("go on"); }));
