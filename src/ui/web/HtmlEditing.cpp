@@ -184,8 +184,12 @@ HtmlEditing::HtmlEditing(CLMHtmlView& view)
 
     m_askTimer.setSingleShot(true);
     connect(&m_askTimer, &QTimer::timeout, this, [this] {
-        if (!isTold())
-            Ask();
+        if (isTold())
+            return;
+        Ask();
+        constexpr std::size_t mostUnheard = 4;
+        if (m_sent.size() < mostUnheard) // it may miss that, as while something is dropped
+            m_askTimer.start(longestPause);
     });
     connect(&m_startTimer, &QTimer::timeout, this, &HtmlEditing::knockUntilHeard);
 

@@ -1408,6 +1408,11 @@ void HtmlEditingTest::aPageThatMissedAnOrderGetsItWithTheNext()
     QTRY_COMPARE(html(), "<p>two</p>");
     QTRY_COMPARE(*stored, "<p>onemore</p>");
 
+    // So does a change behind which nothing else is done.
+    evaluate(*m_view, miss);
+    type("x");
+    QTRY_VERIFY(m_editing->GetHtml().contains('x'));
+
     // Who waits for an answer gets it, also where the text ends before.
     m_editing->SetDesignMode(false);
     QVERIFY(settle());
