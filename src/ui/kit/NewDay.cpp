@@ -45,9 +45,13 @@ bool NewDay::eventFilter(QObject*, QEvent* event)
     case QEvent::ApplicationActivate:
         look(aMoment);
         break;
+    case QEvent::MouseMove: // the timer stands still while the machine sleeps, and he clicks a moment after it wakes
+        look();
+        break;
     case QEvent::KeyPress:
     case QEvent::MouseButtonPress:
     case QEvent::Wheel:
+        look();
         m_lastTouched = m_clock();
         break;
     default:

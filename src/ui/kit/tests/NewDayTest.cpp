@@ -43,6 +43,13 @@ private slots:
         now = now.addDays(-5); // the clock was wrong
         day.look();
         QCOMPARE(begun.count(), 3);
+
+        for (const QEvent::Type first : {QEvent::MouseMove, QEvent::MouseButtonPress, QEvent::KeyPress}) {
+            happens(QEvent::Wheel);
+            now = now.addDays(1); // the machine slept
+            happens(first);
+            QCOMPARE(day.date(), now.date());
+        }
     }
 };
 
