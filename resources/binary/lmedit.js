@@ -1796,8 +1796,11 @@ function goToPlace(x, y) {
     const { left, right, top, bottom } = editedText.getBoundingClientRect();
     const within = (place, least, most) => Math.max(least + 1, Math.min(place, most - 1));
     const caret = document.caretRangeFromPoint(within(x, left, right), within(y, top, bottom));
-    if (caret && editedText.contains(caret.startContainer))
-        document.getSelection().collapse(caret.startContainer, caret.startOffset);
+    if (!caret || !editedText.contains(caret.startContainer))
+        return;
+    document.getSelection().collapse(caret.startContainer, caret.startOffset);
+    if (y >= bottom) // there he writes on, wherever in the last line the pointer is
+        document.getSelection().modify("move", "forward", "lineboundary");
 }
 
 /** The reader has clicked there before the page could hear it. */

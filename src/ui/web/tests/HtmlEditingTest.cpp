@@ -1674,6 +1674,12 @@ void HtmlEditingTest::marksBeginAndEndBesideTheLines()
     QCOMPARE(press("mousemove", 0, "buttons: 0"), "Peace be with you."); // he has let go
     QCOMPARE(press("mousedown", 0, "buttons: 1"), "");
     QCOMPARE(press("mousedown", 1, "buttons: 1, shiftKey: true"), "Peace be with you.");
+
+    // Below all lines he writes on at the end.
+    evaluate(*m_view, "{ const { left, bottom } = getTextElement().getBoundingClientRect();"
+                      "goToPlace(left + 9, bottom + 50); }");
+    type("x");
+    QCOMPARE(html(), "<p>Peace be with you.</p><p>Amen.x</p>");
 }
 
 void HtmlEditingTest::whatIsDrawnPastTheRestOfItsLineStaysWhole()
