@@ -120,16 +120,21 @@ QString htmlOf(const xmlNode* node)
                : text;
 }
 
+/// Letters that HTML calls by a name, such as "&ouml;", are themselves there.
+QString plainText(const QString& html)
+{
+    return HtmlToPlainText(QString::fromUtf8(withXmlEntities(html.toUtf8())));
+}
+
 /// As text, though many write it as HTML.
 QString titleOf(const xmlNode* parent)
 {
-    static const QRegularExpression markup(
-        QStringLiteral("&(#\\w+|amp|lt|gt|quot|apos|nbsp|[lr][sd]quo|[mn]dash|hellip);|</?[a-z][^<>]*>"),
-        QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression markup(QStringLiteral("&#?\\w+;|</?[a-z][^<>]*>"),
+                                           QRegularExpression::CaseInsensitiveOption);
     for (const xmlNode* node : children(parent, {"title"})) {
         const QString text = htmlOf(node).simplified();
         const bool isText = GetXmlAttribute(node, QStringLiteral("type")) == QLatin1String("text");
-        const QString title = isText || !text.contains(markup) ? text : HtmlToPlainText(text);
+        const QString title = isText || !text.contains(markup) ? text : plainText(text);
         if (!title.isEmpty())
             return title.left(longestTitle);
     }
@@ -187,7 +192,7 @@ FeedItem readItem(const xmlNode* node, const QUrl& address)
     item.guid = !guid.isEmpty() ? guid.toStdString() : !item.link.empty() ? item.link : item.title + item.dpubDate;
     // Short messages have none.
     if (item.title.empty())
-        item.title = HtmlToPlainText(QString::fromStdString(item.description)).left(longestOpening).toStdString();
+        item.title = plainText(QString::fromStdString(item.description)).left(longestOpening).toStdString();
     return item;
 }
 

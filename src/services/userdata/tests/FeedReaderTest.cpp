@@ -49,8 +49,12 @@ private slots:
         QTest::newRow("twice") << QByteArray("<title>Faith &amp;amp; works</title>") << "Faith & works";
         QTest::newRow("text") << QByteArray("<title type='text'>&lt;b> means bold</title>") << "<b> means bold";
         QTest::newRow("signs") << QByteArray("<title>1 &lt; 2 & 3 > 2</title>") << "1 < 2 & 3 > 2";
-        QTest::newRow("none") << QByteArray("<description>&lt;p>Good &amp;amp; new&lt;/p></description>")
-                              << "Good & new";
+        QTest::newRow("names") << QByteArray("<title><![CDATA[Gr&ouml;&szlig;e der B&uuml;cher]]></title>")
+                               << QStringLiteral("Größe der Bücher");
+        QTest::newRow("names and signs") << QByteArray("<title>Stra&amp;szlig;e &amp;amp; R&amp;D &amp;so;</title>")
+                                         << QStringLiteral("Straße & R&D &so;");
+        QTest::newRow("none") << QByteArray("<description>&lt;p>Good &amp;amp; sch&amp;ouml;n&lt;/p></description>")
+                              << QStringLiteral("Good & schön");
     }
 
     void titlesAreText()
