@@ -519,11 +519,13 @@ QString CLMExternal::ReadCopiedPicture() const
     const QMimeData* const copied = QGuiApplication::clipboard()->mimeData();
     if (!copied || !m_view.m_addEditorPicture || (!copied->hasHtml() && copied->hasText())) // the engine pastes that
         return {};
-    QByteArray png = copied->data("image/png");
-    if (png.isEmpty()) {
-        QBuffer buffer(&png);
-        qvariant_cast<QImage>(copied->imageData()).save(&buffer, "PNG");
-    }
+    // As it was copied: to write a photo as PNG takes seconds.
+    for (const QString kind : {"image/png", "image/jpeg"})
+        if (const QByteArray picture = copied->data(kind); !picture.isEmpty())
+            return addressOf(picture, kind);
+    QByteArray png;
+    QBuffer buffer(&png);
+    qvariant_cast<QImage>(copied->imageData()).save(&buffer, "PNG");
     return png.isEmpty() ? QString() : addressOf(png, "image/png");
 }
 

@@ -2,6 +2,7 @@
 
 #include "kit/ProgressWnd.h"
 
+#include <QBuffer>
 #include <QClipboard>
 #include <QImage>
 #include <QImageReader>
@@ -35,6 +36,7 @@ private slots:
     void manyLinesArePastedAndUndone_data();
     void manyLinesArePastedAndUndone();
     void aPictureFromTheWebIsPasted();
+    void aCopiedPhotoComesAsItIs();
     void whoPastesNothingWritesOnAsHeChooses();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks_data();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
@@ -450,6 +452,21 @@ void PastingTest::aPictureFromTheWebIsPasted()
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/png;base64,"), qPrintable(html()));
     QVERIFY(!html().contains("undefined"));
+}
+
+void PastingTest::aCopiedPhotoComesAsItIs()
+{
+    QImage photo(2, 2, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    QByteArray file;
+    QBuffer buffer(&file);
+    QVERIFY(photo.save(&buffer, "JPEG"));
+    auto* const data = new QMimeData;
+    data->setImageData(photo);
+    data->setData("image/jpeg", file);
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/jpeg;base64," + file.toBase64()), qPrintable(html()));
 }
 
 void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks_data()
