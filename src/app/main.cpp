@@ -19,6 +19,7 @@
 #include <QStorageInfo>
 #include <QTimer>
 
+#include <csignal>
 #include <cstdio>
 #include <limits>
 
@@ -178,6 +179,7 @@ std::optional<int> runWithoutWindow(int argc, char** argv, CSingleInstance& inst
 
 int main(int argc, char** argv)
 {
+    std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is told like a full disk
     CSingleInstance instance;
     std::optional<QFuture<void>> sleeping;
     if (const std::optional<int> result = runWithoutWindow(argc, argv, instance, sleeping))

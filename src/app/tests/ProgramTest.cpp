@@ -151,7 +151,9 @@ void ProgramTest::systemEndsIt()
     QFETCH(int, signal);
     const auto program = start();
     QTRY_VERIFY_WITH_TIMEOUT(isRunning(), patience);
-    ::kill(static_cast<pid_t>(program->processId()), signal);
+    const auto process = static_cast<pid_t>(program->processId());
+    ::kill(process, SIGXFSZ); // one of its files has grown to its limit, which is no end
+    ::kill(process, signal);
     QVERIFY(hasEnded(*program));
     QCOMPARE(program->exitStatus(), QProcess::NormalExit);
     QCOMPARE(program->exitCode(), 0);
