@@ -1,6 +1,7 @@
 #include "views/BookDoc.h"
 
 #include "books/Subjects.h"
+#include "books/user/UserBook.h"
 #include "core/GlobalObjects.h"
 #include "kit/NewDay.h"
 #include "libraryui/BookNames.h"
@@ -25,12 +26,20 @@
 using LM::services;
 using namespace lm;
 
+/// For other books. What somebody has written on a day is about that day.
 static CLMBookReference referenceOf(const CLMLocation& location)
 {
     if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(&location))
         return CLMBookReference(parallel->GetBCV());
     const auto* const place = dynamic_cast<const CLMBookLocation*>(&location);
-    return place ? *place->GetReference() : CLMBookReference();
+    if (!place)
+        return {};
+    const CLMBookReference reference = *place->GetReference();
+    if (reference.GetKind() != CLMBookReference::Kind::None || place->GetSection() < 0)
+        return reference;
+    const auto diary = std::dynamic_pointer_cast<CLMUserBook>(services().m_bookCache->GetBook(place->GetBookId()));
+    const bool isOfDays = diary && diary->GetInformation()->GetSyncType() == SyncType::Date;
+    return isOfDays ? *diary->GetStructure()->GetReference(diary->GetItem(*place).parent) : reference;
 }
 
 static BCV verseOf(const CLMLocation& location)
@@ -198,7 +207,7 @@ std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location)
     if (place->GetBookId() != GetBookId() && GetBook()->GetInformation()->GetSyncType() == SyncType::Verse &&
         place->GetReference()->GetKind() != CLMBookReference::Kind::Verses)
         return {};
-    return structure->FindKey(*place->GetReference(), false);
+    return structure->FindKey(referenceOf(location), false);
 }
 
 /// What is being written stays where it was begun, until the reader himself leads this window on, or ends writing: he

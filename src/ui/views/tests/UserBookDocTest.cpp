@@ -972,6 +972,29 @@ private slots:
         QCOMPARE(page->GetSection(), early);
     }
 
+    void anEntryCountsAsItsDay()
+    {
+        const QTemporaryDir folders[2];
+        CLMUserBookDoc* diaries[2];
+        for (int i = 0; i < 2; ++i) {
+            LMUserBook::CSummaryInfo header(folders[i].path());
+            header.SetBookId(lm::BookId(0xFF0000 + ++m_books));
+            header.SetBookName("Days");
+            header.SetUserBookType(LMUserBook::Organisation::Dates);
+            LMUserBook::CreateUserBook(header);
+            diaries[i] = dynamic_cast<CLMUserBookDoc*>(m_program->documents().open(folders[i].filePath("KD4.udf")));
+        }
+        const auto structure = dynamic_cast<const CLMUserBook&>(*diaries[0]->GetBook()).GetUserBookStructure();
+        const auto keyOf = [&](int day) { return *structure->FindKey(CLMBookReference(QDate(2009, 1, day)), true); };
+        const std::int32_t entry = structure->AddItem(keyOf(4), "Monday", {});
+        const auto* const other = FindDocView<CLMView>(diaries[1]);
+        for (const auto& [place, day] : {std::pair(keyOf(9), 9), std::pair(entry, 4)}) {
+            diaries[0]->GoToSection(place);
+            const QDate shown = other->GetBook()->GetStructure()->GetReference(other->GetSection())->GetDate();
+            QCOMPARE(shown.day(), day);
+        }
+    }
+
     void whoLooksForAVerseIsLedToABible()
     {
         QVERIFY(m_program->documents().closeAll());
