@@ -1332,7 +1332,8 @@ function goBehindPasted() {
 function getPlainPage(html) {
     const { body } = new DOMParser().parseFromString(/^[^<]*(<(?!pre)[^>]*>\s*)*<pre\b/i.test(html) ? html : "", "text/html");
     const text = body.firstElementChild;
-    return text?.nodeName === "PRE" && !text.nextElementSibling && !text.firstElementChild ? text.textContent : null;
+    const isAlone = text?.nodeName === "PRE" && !text.nextElementSibling && body.textContent.trim() === text.textContent.trim();
+    return isAlone && !text.firstElementChild ? text.textContent : null;
 }
 
 function pasteClean(event) {
@@ -1809,12 +1810,8 @@ function goToEarlyPlace(x, y) {
         goToPlace(x, y);
 }
 
-/** Below the text and beside it there is nothing that keys could go to. What is marked may begin and end there. */
-function stayInText(event) {
-    const isOnScrollBar = event.clientX >= document.documentElement.clientWidth;
-    if (!editedText.isContentEditable || editedText.contains(event.target) || isOnScrollBar)
-        return;
-    event.preventDefault();
+/** The caret goes there, and what he marks with the button down begins there. */
+function markFrom(event) {
     const selection = document.getSelection();
     const isLonger = event.shiftKey && editedText.contains(selection.anchorNode);
     let start = isLonger && [selection.anchorNode, selection.anchorOffset];
@@ -1828,6 +1825,15 @@ function stayInText(event) {
     editedText.focus();
     mark(event);
     document.addEventListener("mousemove", mark);
+}
+
+/** Below the text and beside it there is nothing that keys could go to. What is marked may begin and end there. */
+function stayInText(event) {
+    const isOnScrollBar = event.clientX >= document.documentElement.clientWidth;
+    if (!editedText.isContentEditable || editedText.contains(event.target) || isOnScrollBar)
+        return;
+    event.preventDefault();
+    markFrom(event);
 }
 
 /** What takes the place of a whole line doesn't draw the next one up. What is pasted is cared for where that is done. */
@@ -1922,12 +1928,12 @@ function stayBehindWords(event) {
         letter.setEnd(text, Math.min(text.length, start + 1));
         return letter.getBoundingClientRect();
     });
-    const isBelow = event.clientY > before.bottom + before.height;
-    const isBehind = event.clientX > before.right && (event.clientX > behind.right || behind.top >= before.bottom);
+    const isBelow = event.clientY > Math.max(before.bottom, behind.bottom) + before.height;
+    const isBehind = event.clientX > before.right && (event.clientX > behind.right || event.clientY < behind.top);
     if (!isBelow && !isBehind)
         return;
     event.preventDefault();
-    document.getSelection().collapse(text, startOffset);
+    markFrom(event);
 }
 
 /** Who follows a link while he writes goes on where he was, not in its words. */

@@ -338,9 +338,9 @@ bool HtmlEditing::isStuck() const
 
 void HtmlEditing::askSoon()
 {
-    const int pause = shortestPause + int(m_html.size() / lettersPerMoment);
-    if (!m_askTimer.isActive())
-        m_askTimer.start(std::min(pause, longestPause));
+    const int pause = std::min(shortestPause + int(m_html.size() / lettersPerMoment), longestPause);
+    if (!m_askTimer.isActive() || m_askTimer.remainingTime() > pause) // it may wait for an answer to the last question
+        m_askTimer.start(pause);
 }
 
 /// False when the engine is to paste what the clipboard holds.

@@ -77,6 +77,8 @@ private slots:
     void anEmptyRowThatLooksLikeAParagraphGoes();
     void cellsStayWhereTheirWordsGo();
     void whoClicksOftenBehindHisWordsWritesOn();
+    void wordsAreMarkedByTwoClicksAtAnyLetter();
+    void eachLetterIsKnownSoon();
     void whoComesBackToAnEmptyCellWritesInIt();
     void tabSetsMarkedLinesIn();
     void tabLeadsToTheNextColumn();
@@ -1554,6 +1556,53 @@ void HtmlEditingTest::whoClicksOftenBehindHisWordsWritesOn()
         QVERIFY(settle());
         QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "");
     }
+}
+
+void HtmlEditingTest::wordsAreMarkedByTwoClicksAtAnyLetter()
+{
+    m_view->resize(300, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerWidth"), 300);
+    const QString countMissed = R"((() => {
+        const text = getLeaves(getTextElement())[0];
+        const isMissed = (letter, part) => {
+            const range = document.createRange();
+            range.setStart(text, letter);
+            range.setEnd(text, letter + 1);
+            const { left, width, top, height } = range.getBoundingClientRect();
+            const click = new MouseEvent("mousedown",
+                { detail: 2, cancelable: true, clientX: left + part * width, clientY: top + height / 2 });
+            stayBehindWords(click);
+            return click.defaultPrevented;
+        };
+        return [...text.data].filter((letter, i) => letter !== " " && (isMissed(i, 0.1) || isMissed(i, 0.9))).length;
+    })())";
+    for (const QString& text : {QString("<p style=\"line-height: 3\">%1</p>").arg(QString("our mill ").repeated(20)),
+                                QString("<p dir=\"rtl\">%1</p>").arg(QString("ברא אלהים ").repeated(20))}) {
+        m_editing->ShowText(text);
+        QVERIFY(settle());
+        QCOMPARE(evaluate(*m_view, countMissed), 0);
+    }
+
+    // Who clicks behind the line, and at once marks it from there.
+    m_editing->ShowText("<p>Our mill</p>");
+    QVERIFY(settle());
+    const QString mouse = "new MouseEvent('%1', { detail: 2, buttons: 1, bubbles: true, clientX: %2, "
+                          "clientY: getTextElement().firstChild.getBoundingClientRect().top + 9 })";
+    evaluate(*m_view, "getTextElement().dispatchEvent(" + mouse.arg("mousedown", "280") + ")");
+    evaluate(*m_view, "document.dispatchEvent(" + mouse.arg("mousemove", "0") + ")");
+    QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "Our mill");
+}
+
+/// Other windows may show the same text, and the program may end.
+void HtmlEditingTest::eachLetterIsKnownSoon()
+{
+    QElapsedTimer time;
+    time.start();
+    for (const QString word : {"g", "gr", "gra", "grac", "grace"}) {
+        type(word.last(1));
+        QTRY_VERIFY(m_editing->GetHtml().contains(word));
+    }
+    QCOMPARE_LT(time.elapsed(), 6000);
 }
 
 void HtmlEditingTest::boldWordsAreUndoneByThemselves()

@@ -212,6 +212,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<h2><button>Question</button></h2><p>Answer</p><button aria-expanded='false'>Next</button><p>Answer</p>",
         "<h2>Question</h2><p>Answer</p><p id=\"first\">Next</p><p>Answer</p>");
     row("what stands behind plain text", "<p>A</p><plaintext>B</plaintext><p>C</p>", "<p>A</p><pre>B</pre><p>C</p>");
+    row("words beside plain text", "A<pre>B</pre>C", "<p id=\"first\">A</p><pre>B</pre><p>C</p>");
     row("blanks around words", "A<b>B</b> ", "<p id=\"first\">A<b>B</b>&nbsp;</p>");
     const std::string copied =
         CLMExternalImpl().CleanCopy("<p>A <a href=\"linktosync:data//[2,6,16];vhid//7;/\">Ex "
