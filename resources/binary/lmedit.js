@@ -1759,12 +1759,13 @@ function indent(event) {
     if (event.key !== "Tab" || event.ctrlKey || event.altKey || !editedText.isContentEditable)
         return;
     event.preventDefault();
-    const place = document.getSelection().focusNode;
+    const { focusNode: place, focusOffset } = document.getSelection();
     const around = (place?.closest ? place : place?.parentElement)?.closest("li, td, th"); // when empty the place itself
     const isInList = around?.matches("li");
+    const isItemBegun = isInList && getLineBeside(place, focusOffset, -1).trim() !== "";
     if (around && !isInList && goToNextCell(around, event.shiftKey ? -1 : 1))
         return;
-    if (isInList || event.shiftKey || getSelectionRange()) // what is marked stays
+    if ((isInList && !isItemBegun) || event.shiftKey || getSelectionRange()) // what is marked stays
         changeParagraph(event.shiftKey ? "outdent" : "indent");
     else
         insertTab();
