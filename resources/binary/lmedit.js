@@ -918,7 +918,8 @@ function dropSpaceAtLineEnds(page) {
         while (!start.previousSibling && !isBlock(start.parentNode))
             start = start.parentNode;
         const isFirst = !start.previousSibling && start.parentNode !== page.body;
-        if (!text.parentNode.closest("pre, [style*='white-space']"))
+        const holder = text.parentNode.closest("pre, [style*='white-space']");
+        if (!holder || /^(normal|nowrap)$/.test(holder.style.whiteSpace))
             text.data = text.data.replace(isFirst ? /^[ \t\r\n]+/ : "", "").replace(isLast ? /[ \t\r\n]+$/ : "", "");
         if (!text.data)
             text.remove();

@@ -33,6 +33,7 @@ private slots:
     void aLongPlainLineIsPastedAndUndone();
     void aLongTableKeepsItsCells();
     void writingGoesOnBehindLinesOfAPlainPage();
+    void lineEndsInWordsAreBlanks();
     void manyLinesArePastedAndUndone_data();
     void manyLinesArePastedAndUndone();
     void aPictureFromTheWebIsPasted();
@@ -394,6 +395,20 @@ void PastingTest::writingGoesOnBehindLinesOfAPlainPage()
     QTRY_VERIFY((settle(), m_editing->IsModified()));
     type("x");
     QCOMPARE(evaluate(*m_view, "getTextElement().innerText").toString().simplified(), "Peaone two three xce");
+}
+
+/// But for texts that keep them.
+void PastingTest::lineEndsInWordsAreBlanks()
+{
+    for (const auto& [look, shown] : {std::pair("normal", "one two"), std::pair("nowrap", "one two"),
+                                      std::pair("pre-wrap", "one\ntwo"), std::pair("pre", "one\ntwo")}) {
+        for (const char* const text : {"<ul style='white-space: %1'><li>one\ntwo</li></ul>",
+                                       "<table><tr><td style='white-space:%1'>one\ntwo</td></tr></table>"}) {
+            m_editing->ShowText(QString(text).arg(look));
+            QVERIFY(settle());
+            QCOMPARE(evaluate(*m_view, "document.querySelector('li, td').innerText"), shown);
+        }
+    }
 }
 
 void PastingTest::manyLinesArePastedAndUndone_data()
