@@ -223,6 +223,20 @@ function isRaisedNumber(raised) {
     return document.body.className === "bible" || raised.closest("a") !== null || raised.querySelector("a") !== null;
 }
 
+/** The line ends of preformatted text would be blanks elsewhere, where its words come without what stands around them. */
+function breakCopiedLines(holder, place) {
+    const { whiteSpace } = getComputedStyle(place.closest ? place : place.parentNode);
+    if (!/^(pre|break)/.test(whiteSpace) || !holder.textContent.includes("\n"))
+        return;
+    const texts = [];
+    for (const walker = document.createTreeWalker(holder, NodeFilter.SHOW_TEXT); walker.nextNode();)
+        texts.push(walker.currentNode);
+    for (const text of texts) {
+        const words = whiteSpace === "pre-line" ? text.data : text.data.replace(/ (?= )|(?<=\n) /g, "\u00a0");
+        text.replaceWith(...words.split("\n").flatMap(line => [document.createElement("br"), line]).slice(1));
+    }
+}
+
 /** A copy of what lies in the range, as far as it is text. */
 function getContents(range) {
     const holder = document.createElement("div");
@@ -234,6 +248,7 @@ function getContents(range) {
     }
     holder.append(range.cloneContents());
     holder.querySelectorAll(".onPaper").forEach(part => part.remove());
+    breakCopiedLines(holder, range.commonAncestorContainer);
     // Rows without their table, or items without their list, would be words in a line.
     for (let around = range.commonAncestorContainer; /^(TR|TBODY|THEAD|TFOOT|TABLE|OL|UL)$/.test(around.nodeName);
         around = around.parentNode) {
@@ -1301,9 +1316,11 @@ function isHeading(paragraph) {
 const stylesOnPaper = new CSSStyleSheet();
 document.adoptedStyleSheets.push(stylesOnPaper);
 
+const mostRoomOnSheet = 850; // it has a little more
+
 /** For what stands between a heading and a picture just below it, and for the picture; 0 where there is none. */
 function getRoomForPicture(heading, pictures) {
-    const fewWords = 200, mostRoom = 850; // a sheet has a little more
+    const fewWords = 200;
     const next = pictures.find(picture => heading.compareDocumentPosition(picture) & Node.DOCUMENT_POSITION_FOLLOWING);
     if (!next)
         return 0;
@@ -1312,9 +1329,9 @@ function getRoomForPicture(heading, pictures) {
     const between = document.createRange();
     between.setStartAfter(heading);
     between.setEndBefore(next);
-    if (gap > mostRoom || between.toString().trim().length > fewWords)
+    if (gap > mostRoomOnSheet || between.toString().trim().length > fewWords)
         return 0;
-    return Math.min(mostRoom, Math.ceil(gap + height * Math.min(1, paperWidth / Math.max(width, 1))));
+    return Math.min(mostRoomOnSheet, Math.ceil(gap + height * Math.min(1, paperWidth / Math.max(width, 1))));
 }
 
 /** See lmprint.css. */
@@ -1343,6 +1360,9 @@ function layOutForPaper(title) {
         if (room > 0)
             rules.push(`${getPath(heading)} { --room: calc(${roomOnSheet} / var(--letters, 1)); }`);
     }
+    for (const frame of text.querySelectorAll("[style*=min-height]")) // to draw in: a part of it is of no use
+        if (frame.offsetHeight <= mostRoomOnSheet)
+            rules.push(`${getPath(frame)} { break-inside: avoid; }`);
     for (const picture of pictures) // each may stand on a sheet of its own
         rules.push(`${getPath(picture.parentNode)} { orphans: 1; widows: 1; }`);
     const isWide = ({ style, width }) => /^[\d.]+(px)?$/.test(style.width || width) && parseFloat(style.width || width) > paperWidth;

@@ -72,6 +72,7 @@ private slots:
     void whoGivesUpACopyKeepsHisClipboard();
     void allWaysOutOfAPageTakeTheSame();
     void aCopyOfAGapLeavesTheClipboardAlone();
+    void linesOfPlainTextAreCopiedAsLines();
     void largePicturesAreCopiedAsWideAsTheyAreShown();
     void booksSideBySideAreCopiedByBook_data();
     void booksSideBySideAreCopiedByBook();
@@ -90,6 +91,7 @@ private slots:
     void longAddressesGoOnInTheNextLine();
     void aTableWiderThanTheSheetIsAsWide();
     void anEmptyLastLineNeedsNoSheet();
+    void aFrameToDrawInIsOnOneSheet();
     void previewsWhatWillBePrinted();
     void aPageMayCloseWhileItIsPrinted();
     void whoPrintsAPageTwiceAtOnceIsTold();
@@ -166,6 +168,21 @@ void PageOutputTest::aCopyOfAGapLeavesTheClipboardAlone()
         view.CopySelection();
         evaluate(view, "0"); // comes after it
         QTRY_COMPARE(QApplication::clipboard()->text().trimmed(), copied);
+    }
+}
+
+void PageOutputTest::linesOfPlainTextAreCopiedAsLines()
+{
+    CLMHtmlView view;
+    const QString lines = "Abide<b> with</b> me;\n  fast falls\nthe eventide";
+    for (const auto& [look, copied] : {std::pair("pre-wrap", "Abide<b> with</b> me;<br>&nbsp; fast falls<br>the"),
+                                       std::pair("pre-line", "Abide<b> with</b> me;<br>  fast falls<br>the"),
+                                       std::pair("normal", "Abide<b> with</b> me;\n  fast falls\nthe")}) {
+        const QString page = QString("<pre style='white-space: %1'>%2</pre>").arg(look, lines);
+        QVERIFY(showPage(view, lm::makePage(page.toStdString())->bytes()));
+        evaluate(view, "{ const { firstChild, lastChild } = document.querySelector('pre');"
+                       "document.getSelection().setBaseAndExtent(firstChild, 0, lastChild, lastChild.length - 9); }");
+        QCOMPARE(evaluate(view, "GetSelectedHtml()"), copied);
     }
 }
 
@@ -495,6 +512,16 @@ void PageOutputTest::anEmptyLastLineNeedsNoSheet()
         const auto ask = [&](const auto& take) { view.page()->printToPdf(take, paper); };
         QCOMPARE(waitForAnswer<QByteArray>(ask).value_or(QByteArray()).count("/Type /Page\n"), 1);
     }
+}
+
+void PageOutputTest::aFrameToDrawInIsOnOneSheet()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text><p>Noah<br><img width=10 height=750></p>"
+                                        "<div style='border: 1px solid; min-height: 400px'>Draw the ark</div></div>")
+                               ->bytes()));
+    evaluate(view, "layOutForPaper('')");
+    QCOMPARE(textOfFirstSheet(view).trimmed(), "Noah");
 }
 
 void PageOutputTest::previewsWhatWillBePrinted()
