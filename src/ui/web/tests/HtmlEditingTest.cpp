@@ -84,6 +84,7 @@ private slots:
     void tabLeadsToTheNextColumn();
     void boldWordsAreUndoneByThemselves();
     void linesAtATableStayTwo();
+    void picturesInTablesKeepTheirWidth();
     void numbersGoOnBehindALine();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
@@ -1672,6 +1673,29 @@ void HtmlEditingTest::numbersGoOnBehindALine()
     m_editing->Execute("redo");
     m_editing->Execute("redo");
     QTRY_COMPARE(html(), divided);
+}
+
+void HtmlEditingTest::picturesInTablesKeepTheirWidth()
+{
+    m_view->resize(800, 600);
+    const auto picture = [](int width) {
+        return QString("<td><img src=\"data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='") +
+               QString::number(width) + "' height='90'/%3E\"></td>";
+    };
+    const QString words = "<td>" + QString("words ").repeated(300) + "</td>";
+    const struct {
+        QString cells;
+        int least; ///< width of the first picture
+    } rows[] = {{picture(120) + words, 120},
+                {picture(60) + words + picture(60) + words, 60},
+                {picture(1600) + picture(1600), 300},
+                {picture(150).repeated(8), 60}};
+    for (const auto& row : rows) {
+        m_editing->ShowText("<table><tr>" + row.cells + "</tr></table>");
+        QVERIFY(settle());
+        QTRY_VERIFY(evaluate(*m_view, "document.querySelector('img').offsetWidth").toInt() >= row.least);
+        QVERIFY(evaluate(*m_view, "document.querySelector('table').offsetWidth <= innerWidth").toBool());
+    }
 }
 
 void HtmlEditingTest::aPictureIsKeptWhole()
