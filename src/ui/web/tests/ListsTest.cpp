@@ -72,8 +72,7 @@ void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
         "<ol><li>a</li><li>b</li><li>c</li></ol>");
     add("out of the list", "<ol><li>a</li><li>[b]</li></ol>", out, "<ol><li>a</li></ol><div>b</div>");
     add("before the words", "<ol><li>a</li><li>[]b</li></ol>", in, "<ol><li>a</li><ol><li>b</li></ol></ol>");
-    add("behind a word", "<ul><li>a[]b</li></ul>", in,
-        "<ul><li>a<span style=\"white-space:pre\">\t</span>b</li></ul>");
+    add("behind a word", "<ul><li>a[]b</li></ul>", in, "<ul><li>a<span style=\"white-space:pre\">\t</span>b</li></ul>");
     add("alignment", "<p>[a</p><p>b]</p>", {"justifyCenter", "1.", "justifyLeft", "1."},
         "<p style=\"text-align: left;\">a</p><p style=\"text-align: left;\">b</p>");
     add("lines with breaks", "<div><b>a<br>[b]<br>c</b></div>", bullet,
