@@ -1689,12 +1689,26 @@ function emptyCells(range, cells) {
     const marked = cells.filter(cell => !cutRange(range, cell).collapsed);
     if (marked.length < 2)
         return false;
+    const rests = marked.map(getRests); // a step moves the range
+    let last = rests[0][0];
+    while (last.lastChild)
+        last = last.lastChild;
+    const getCaret = () => {
+        if (!last.isConnected)
+            return [marked[0], 0];
+        if (last.data) {
+            last.data = last.data.replace(/ $/, "\u00a0"); // the engine would take the blank away
+            return [last, last.length];
+        }
+        const line = document.createElement("br"); // he writes on in the line that he has emptied
+        last.nodeType === Node.TEXT_NODE ? last.replaceWith(line) : last.after(line);
+        return [line.parentNode, [...line.parentNode.childNodes].indexOf(line)];
+    };
     doStep(() => {
-        const rests = marked.map(getRests);
-        const caret = [marked[0], rests[0][0].childNodes.length];
         marked.forEach((cell, i) => cell.replaceChildren(...rests[i]));
         marked.filter(cell => !cell.textContent && !cell.querySelector("img, br"))
             .forEach(cell => cell.replaceChildren(document.createElement("br")));
+        const caret = getCaret();
         return [...caret, ...caret];
     });
     return true;
