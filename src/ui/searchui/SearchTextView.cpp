@@ -70,6 +70,8 @@ void CLMSearchTextView::showWanted()
     if (!m_isWanted || m_isLoading || !isVisible())
         return;
     m_isWanted = false;
+    if (m_page == m_shownPage) // he means the hit now, and not the verse in which he has clicked before
+        page()->runJavaScript("document.getSelection().removeAllRanges()");
     if (m_page == m_shownPage && m_anchor.empty()) {
         CallPageScript("beginAnew");
     } else if (m_page == m_shownPage) {

@@ -95,10 +95,9 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     });
     // Who closes it by accident finds it in the history, where he was, or wrote.
     connect(&MainWindow::get()->documents(), &Documents::closed, this, [this](const CLMDocBase* document) {
-        const CLMHtmlEditorPane* const notes = m_window->notes();
         if (document == this && GetBook())
             services().m_history->AddEvent(
-                {.m_lType = htBook, .m_location = notes && notes->IsBegun() ? notes->GetLocation() : GetLocation()});
+                {.m_lType = htBook, .m_location = m_isLeftInNote ? m_window->notes()->GetLocation() : GetLocation()});
     });
 }
 

@@ -87,6 +87,7 @@ private:
     void AddPassageCommands();
     void AddNoteCommands();
     std::int32_t FindNotedSection() const;
+    QString GetNotedName(std::int32_t section) const;
     void FollowNotes();
     void FollowText();
     void ShowNotes(bool isShown);
@@ -111,5 +112,6 @@ private:
     std::size_t m_originStep = 0;
     std::size_t m_stepFromNote = 0;           ///< to which a link in the notes led
     std::optional<std::int32_t> m_closedNote; ///< begun, and back when he opens it at once again, scrolled or not
+    bool m_isLeftInNote = false;              ///< when he closed the book, he was writing there
     bool m_isTextGone = false; ///< from the book, since a new edition came while he was writing a note on it
 };

@@ -311,7 +311,7 @@ QString HtmlEditor::describeProblem() const
     const QString& reason = m_editing->GetProblem();
     if (!reason.isEmpty())
         return tr("What you write here isn't stored yet.") + u' ' + reason;
-    return m_editing->IsOn(QStringLiteral("replaced"))
+    return IsEditable() && m_editing->IsOn(QStringLiteral("replaced"))
                ? tr("What you typed has replaced all that stood here. \"Undo\" brings it back.")
                : QString();
 }

@@ -61,7 +61,7 @@ QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
         return {};
     auto* const book = dynamic_cast<CLMBookDoc*>(reader);
     const bool isBegun = book && book->LeadsBackToNote();
-    return (isBegun ? tr("To go on with your note on %1: ").arg(book->GetVerseName(*book->m_closedNote))
+    return (isBegun ? tr("To go on with your note on %1: ").arg(book->GetNotedName(*book->m_closedNote))
                     : tr("To write a note on it: ")) +
            (key.isEmpty() ? note.text() : key);
 }
@@ -94,9 +94,13 @@ std::int32_t CLMBookDoc::FindNotedSection() const
 void CLMBookDoc::FollowText()
 {
     const std::int32_t section = FindNotedSection();
+    m_window->notes()->SetLocation(std::make_shared<CLMBookLocation>(*GetBookId(), section), GetNotedName(section));
+}
+
+QString CLMBookDoc::GetNotedName(std::int32_t section) const
+{
     const QString verse = GetVerseName(section);
-    m_window->notes()->SetLocation(std::make_shared<CLMBookLocation>(*GetBookId(), section),
-                                   verse.isEmpty() ? GetBook()->GetStructure()->GetTitle(section) : verse);
+    return verse.isEmpty() ? GetBook()->GetStructure()->GetTitle(section) : verse;
 }
 
 void CLMBookDoc::FollowNotes()
@@ -256,5 +260,6 @@ CLMHtmlView* CLMBookDoc::GetPage() const
 
 bool CLMBookDoc::CanClose()
 {
+    m_isLeftInNote = m_window->IsNoteBegun(); // the keys go before the window does
     return !m_window->notes() || m_window->notes()->GetEditor()->CanClose();
 }

@@ -150,6 +150,11 @@ private slots:
                     ".find(verse => verse.textContent.trim() === '15').nextSibling, 1)");
         m_program->commands().run(addNoteCommand);
         QTRY_COMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:15");
+        m_program->documents().activate(search);
+        const auto* const list = FindDocView<CLMSearchResultView>(search); // whoever clicks there since means the hit
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->currentIndex()).center());
+        m_program->commands().run(addNoteCommand);
+        QTRY_COMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:16");
     }
 
     void returnPressedTwiceStaysInTheListAndAfterAnArrowLeadsToTheBook()

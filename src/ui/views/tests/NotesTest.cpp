@@ -197,16 +197,35 @@ private slots:
         QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), section);
     }
 
+    void whoTypesOverAnArticleIsToldItsName()
+    {
+        CLMBookDoc* const dictionary = m_program->open(easton);
+        dictionary->GoToSection(2);
+        write(*dictionary, "Loved");
+        QTRY_VERIFY(paneOf(*dictionary)->IsBegun());
+        QWidget* const text = FindDocView<CLMView>(dictionary)->focusProxy();
+        text->setFocus();
+        QTest::keyClick(text, 'a');
+        const QString told = "note on " + dictionary->GetBook()->GetStructure()->GetTitle(2) + ':';
+        const auto lines = dictionary->GetMainView()->findChildren<QLabel*>("problem");
+        QTRY_VERIFY(std::ranges::any_of(lines, [&](const QLabel* line) { return line->text().contains(told); }));
+    }
+
     void whoClosesABookByAccidentFindsHisNote()
     {
-        CLMBookDoc* const bible = openAt("John 3:16");
-        const std::int32_t section = bible->GetLocation()->GetSection();
-        write(*bible, "Loved");
-        QTRY_VERIFY(paneOf(*bible)->IsBegun());
-        askPage(*bible, "external.GoNextPage()"); // by the wheel
-        QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
-        QVERIFY(m_program->documents().close(bible));
-        QCOMPARE(m_program->open(kingJames)->GetLocation()->GetSection(), section);
+        for (const bool isReadingOn : {false, true}) {
+            CLMBookDoc* const bible = openAt("John 3:16");
+            const std::int32_t section = bible->GetLocation()->GetSection();
+            write(*bible, "Loved");
+            QTRY_VERIFY(paneOf(*bible)->IsBegun());
+            if (isReadingOn)
+                FindDocView<CLMView>(bible)->focusProxy()->setFocus();
+            askPage(*bible, "external.GoNextPage()"); // by the wheel
+            QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
+            const std::int32_t next = bible->GetLocation()->GetSection();
+            QVERIFY(m_program->documents().close(bible));
+            QCOMPARE(m_program->open(kingJames)->GetLocation()->GetSection(), isReadingOn ? next : section);
+        }
     }
 
     void whoTypesInWhatHeHasLookedUpIsLedBackToHisNote()

@@ -842,6 +842,19 @@ private slots:
         QVERIFY2(question.contains("John 3:17"), qPrintable(question));
     }
 
+    void thatATextWasReplacedIsToldOnlyAboveIt()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "For God so loved the world that he gave his only begotten Son");
+        QTest::qWait(700); // else the key was meant for a capital letter
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence::SelectAll);
+        write(*m_window, "Loved");
+        QTRY_VERIFY_WITH_TIMEOUT(isTold(*m_window), patience);
+        m_window->GoToSection(m_seventeen);
+        waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_seventeen));
+        QVERIFY(!isTold(*m_window));
+    }
+
     void whatIsRemovedHasTheWordsThatWereTypedLast()
     {
         edit(*m_window, m_sixteen);
