@@ -9,6 +9,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
+#include "views/BookDoc.h"
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditorPane.h"
 #include "views/Links.h"
@@ -136,6 +137,8 @@ void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
     const auto place = std::make_shared<CLMBookLocation>(section);
     book->ShowLocation(place);
     services().m_syncObject->SyncLocation(place, book);
+    if (auto* const window = dynamic_cast<CLMBookDoc*>(book))
+        window->ComeFrom(this);
 }
 
 void CLMAnnotLibDoc::Refresh()

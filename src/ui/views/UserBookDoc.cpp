@@ -413,6 +413,10 @@ void CLMUserBookDoc::ShowWord(std::int32_t number)
     m_places[m_page->GetSection()] = {.lines = std::to_string(word) + ",100", .word = word}; // with some lines above it
     m_page->SetReadingPlace({});
     ReturnToPlace(); // where the page is there already
+    m_page->Load();
+    if (!m_page->IsLoading())
+        m_places.erase(m_page->GetSection()); // the same page, loaded anew, doesn't lead back there
+    m_page->AfterKeys([] {});                 // what he types next is for that place
 }
 
 /// A text that is being written stays as it is, with all that can be undone, unless it is another in the book now.

@@ -737,6 +737,18 @@ private slots:
         QCOMPARE(pane->GetLocation()->GetBookId(), webster);
     }
 
+    void backLeadsFromANotesVerseToTheAnnotationLibrary()
+    {
+        CLMNote loved({kingJames, 3}, "Loved");
+        QVERIFY(notes().UpdateNote(loved));
+        CLMDocBase* const library = OpenDocumentByType(dtAnnotationLibrary, nullptr);
+        library->ShowLocation(std::make_shared<CLMAnnotLibLocation>(loved.GetId()));
+        m_program->commands().run(lm::sourceBookCommand);
+        QVERIFY(GetActiveDocument() != library);
+        m_program->commands().run(lm::backCommand);
+        QCOMPARE(GetActiveDocument(), library);
+    }
+
     void whoClicksANoteInTheAnnotationLibraryWritesInIt()
     {
         CLMNote loved({kingJames, 3}, "Loved");

@@ -8,6 +8,7 @@
 #include "kit/PartNames.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
+#include "kit/TypedAhead.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
@@ -24,6 +25,7 @@
 #include "web/tests/Answer.h"
 #include "words/HtmlWords.h"
 
+#include <QAbstractEventDispatcher>
 #include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
@@ -31,6 +33,8 @@
 #include <QSignalSpy>
 #include <QSplitter>
 #include <QTest>
+
+#include <xcb/xcb.h>
 
 /// A book that the reader writes, in its window.
 class UserBookDocTest : public DeskTest
@@ -632,6 +636,22 @@ private slots:
             const QString shown = "String(getWordRange(parseInt(readingPlace)))";
             QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, shown), hit.word, patience);
         }
+    }
+
+    void keysWaitForTheHit()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QString text = "<div>One found word</div>";
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_seventeen);
+        waitUntil(*m_window, "!getTextElement().innerText.includes('found')");
+        const lm::TypedAhead typed(m_program.get());
+        m_window->GoToSection(m_sixteen);
+        m_window->ShowWord(TokenizeHtmlWords(text, false).at(1).position);
+        xcb_key_press_event_t key{.response_type = XCB_KEY_PRESS};
+        QVERIFY(QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &key, nullptr));
+        const QString before = "getSelection().focusNode?.data?.slice(0, getSelection().focusOffset)";
+        QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, before), "One found", patience);
     }
 
     void itemsAreHeardWithTheirNames()
