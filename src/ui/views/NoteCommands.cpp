@@ -188,7 +188,7 @@ void CLMBookDoc::BeginClickedNote()
     const std::int32_t clicked = m_view->GetClickedSection();
     if (clicked != m_view->GetSection() && notes->GetLocation() && !notes->IsBegun() &&
         !services().m_annotations->GetSectionNotesAt(*notes->GetLocation()))
-        m_view->GoToSection(clicked);
+        GoToSection(clicked);
 }
 
 /// The pane may still have the note that he has begun, on a verse that is out of sight. Other windows follow to where

@@ -56,8 +56,8 @@ CLMView::CLMView(CLMBookCache& books, QWidget* parent)
     });
     new lm::VerseKeys(*this, [this, steps](int count) {
         const QScopedValueRollback scrolling(m_isScrolling, true); // as for others: a note that he has begun stays
-        const std::int32_t verse = lm::findVerse(*m_structure, m_section, count);
-        if (verse == lm::findVerse(*m_structure, m_section, 0)) {
+        const std::int32_t verse = lm::findVerse(*m_structure, GetClickedSection(), count);
+        if (verse == lm::findVerse(*m_structure, GetClickedSection(), 0)) {
             if (std::abs(count) == 1)
                 count > 0 ? GoNextPage() : GoPrevPage();
             return;
@@ -265,7 +265,7 @@ void CLMView::ScrollToWord()
         if (!verse.isValid()) // the page has ended
             return;
         if (!verse.toString().isEmpty())
-            AnchorChanged(verse.toString().toStdString(), true);
+            FollowPage(verse.toString().toStdString(), true);
         emit readerMoved();
     });
 }
@@ -334,7 +334,7 @@ std::string CLMView::GetAddress() const
 
 void CLMView::MoveTo(std::int32_t key)
 {
-    if (key < 0 || key == m_section)
+    if (key < 0 || key == GetClickedSection())
         return;
     const auto findText = [this] { return std::pair(GetPageLocation()->GetSection(), GetDefaultAnchor()); };
     const auto before = findText();
@@ -346,13 +346,13 @@ void CLMView::MoveTo(std::int32_t key)
 
 void CLMView::GoPreviousSection()
 {
-    MoveTo(m_structure->GetPreviousKey(m_section));
+    MoveTo(m_structure->GetPreviousKey(GetClickedSection()));
 }
 
 /// From a book's cover there is no next section, but there is a next page.
 void CLMView::GoNextSection()
 {
-    MoveTo(m_section > 0 ? m_structure->GetNextKey(m_section) : m_structure->FindNextPageKey(m_section));
+    MoveTo(m_section > 0 ? m_structure->GetNextKey(GetClickedSection()) : m_structure->FindNextPageKey(m_section));
 }
 
 void CLMView::GoPreviousChapter()
@@ -423,12 +423,19 @@ QString CLMView::GetLanguage() const
 
 void CLMView::AnchorChanged(const std::string& anchor, bool isChosen)
 {
+    if (FollowPage(anchor, isChosen) && isChosen)
+        emit readerMoved();
+}
+
+bool CLMView::FollowPage(const std::string& anchor, bool isChosen)
+{
     const std::optional<std::int32_t> key = m_structure->ParseAnchor(anchor, m_section);
     if (!key || IsLeavingVerse())
-        return;
+        return false;
     m_way.Correct(*key);
     const QScopedValueRollback scrolling(m_isScrolling, !isChosen);
     SetSection(*key);
+    return true;
 }
 
 void CLMView::LeadBack(std::int32_t section)

@@ -49,7 +49,8 @@ public:
     /// See CLMBookCache::GetPrinting(); empty for what the user writes.
     const std::string& GetPrinting() const { return m_printing; }
     std::int32_t GetSection() const { return m_section; }
-    /// What a new note is about: where the reader has clicked last, unless he has gone elsewhere since.
+    /// What a new note is about, and from where he goes on: where the reader has clicked last, unless he has gone
+    /// elsewhere since.
     std::int32_t GetClickedSection() const { return m_clicked.value_or(m_section); }
     bool HasClicked() const { return m_clicked.has_value(); }
     void ForgetClick() { m_clicked.reset(); }
@@ -143,6 +144,8 @@ private:
     std::optional<lm::SameSections> FindSectionsIn(const CLMBook& printing) const;
     void OpenBook(const CLMBookLocation& location);
     void SetSection(std::int32_t key);
+    /// To the verse at which it is now, unless the reader has already gone elsewhere.
+    bool FollowPage(const std::string& anchor, bool isChosen);
     void MoveTo(std::int32_t key);
     void Retrace(int step);
     void ShowSection();

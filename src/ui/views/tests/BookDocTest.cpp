@@ -777,6 +777,26 @@ private slots:
         QTRY_COMPARE(askPage(*bible, "external.VerseClicked(getAnchorName(last + 1)), last > 0").toBool(), true);
         QTRY_COMPARE(GetReadersPassage().v, 3);
         QCOMPARE(bible->GetTitle(), "KJV - Jn 4:2");
+
+        // He goes on from there, and back, too.
+        m_program->commands().run(lm::previousSectionCommand);
+        QTRY_COMPARE(GetReadersPassage().v, 2);
+        QTRY_COMPARE(askPage(*bible, "external.VerseClicked(getAnchorName(last + 1)), last > 0").toBool(), true);
+        QTRY_COMPARE(GetReadersPassage().v, 3);
+        m_program->commands().run(lm::nextSectionCommand);
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 4:4");
+    }
+
+    void aClickOnAVersesNumberLeadsAllWindows()
+    {
+        CLMBookDoc* const other = m_program->open(webster);
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QVERIFY(QuickFind("John 4:2"));
+        QTRY_VERIFY(pageText(*bible).contains("Chapter 4"));
+        QCOMPARE(other->GetTitle(), "WBS - Jn 4:2");
+        askPage(*bible, "moveMarker(last + 1, true)");
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 4:3");
+        QTRY_COMPARE(other->GetTitle(), "WBS - Jn 4:3");
     }
 
     void whoClosesABookByAccidentReadsOnWhereHeWas()
