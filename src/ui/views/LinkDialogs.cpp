@@ -269,13 +269,20 @@ CLMMapLinkDialog::CLMMapLinkDialog(QWidget* parent, const QString& words)
 }
 
 /// Whoever types a name and nothing else means the place of that name, not the one where the map stands. A place that
-/// was found may be called otherwise.
+/// was found may be called otherwise, or he has thought of another.
 void CLMMapLinkDialog::accept()
 {
     const QString name = m_place->text().trimmed();
     const bool isNameOnly = !name.isEmpty() && name != m_found && position() == m_foundAt;
-    if (isNameOnly && !findOnMaps() && m_found.isEmpty())
-        return findPlace();
+    if (isNameOnly && !findOnMaps()) {
+        if (m_found.isEmpty())
+            return findPlace();
+        const int answer = ShowMessageTaskDialog(
+            this, tr("Do you want a link called \"%1\" that leads to \"%2\"?").arg(name, m_found),
+            tr("The maps of your library don't have \"%1\"").arg(name), YesButton | NoButton, lm::TaskIcon::warning);
+        if (answer != lm::idYes)
+            return;
+    }
     CLMVistaDialog::accept();
 }
 

@@ -3,6 +3,7 @@
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
 #include "core/GlobalObjects.h"
+#include "kit/TaskDialog.h"
 #include "kit/Tree.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
@@ -18,6 +19,7 @@
 #include <QBuffer>
 #include <QClipboard>
 #include <QLabel>
+#include <QLineEdit>
 #include <QScrollBar>
 #include <QtTest>
 
@@ -161,6 +163,17 @@ private slots:
         };
         QVERIFY2(linkOf("gaza ").contains("/31.5/34.46/"), qPrintable(linkOf("gaza ")));
         QVERIFY2(linkOf("there").contains("/31.7767/35.2345/"), qPrintable(linkOf("there")));
+
+        // A name that the maps don't have may be meant for the place that was found, or for another.
+        for (const int meant : {lm::idNo, lm::idYes}) {
+            CLMMapLinkDialog dialog(nullptr, "gaza");
+            for (QLineEdit* const field : dialog.findChildren<QLineEdit*>())
+                if (field->text() == "gaza")
+                    field->setText("Gergesa");
+            answerDialog([meant](QDialog& question) { question.done(meant); });
+            dialog.accept();
+            QCOMPARE(dialog.result() == QDialog::Accepted, meant == lm::idYes);
+        }
     }
 
     void aMapKnowsItsPlacesAndDistances()
