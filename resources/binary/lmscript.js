@@ -15,6 +15,7 @@ let anchors = [];
 let verses = []; // the number of each anchor's; 0 for none
 let last = -1;
 let opened = -1; // the anchor of the section that the reader is at, such as a chapter
+let clickedVerse = -1; // since he is there
 
 function findAnchors() {
     anchors = [...bookView.querySelectorAll("a[name]")];
@@ -66,6 +67,12 @@ function getVerseRange(index) {
 function getReaderVerse() {
     followScrolling();
     return isBible() && last >= 0 ? getVerseRange(last) : null;
+}
+
+/** The one from which he selects words by keys. */
+function getMeantVerse() {
+    const verse = getReaderVerse();
+    return verse && clickedVerse >= 0 ? getVerseRange(clickedVerse) : verse;
 }
 
 /** Where the headings begin that stand above a verse; those above the first one aren't always bold. */
@@ -125,6 +132,7 @@ function leaveLink(anchor) {
 function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
     opened = index;
+    clickedVerse = -1;
     readingPlace = ""; // a window that changes its size notes the new one later
     backFrom = -1; // else the marker would go on to the first verse in sight
     if (index >= 0) {
@@ -181,6 +189,7 @@ let isAtLink = false; // the Tab key scrolls the page, too, to the link that it 
 /** Chosen by the reader; else it is only where his scrolling has led. */
 function moveMarker(index, isChosen = false) {
     last = opened = index;
+    clickedVerse = -1;
     positionMarker(index);
     if (!isAtLink)
         leaveLink(anchors[index]);
@@ -261,7 +270,7 @@ function onmouseclick(event) {
     if (verse >= 0)
         moveMarker(verse, true);
     else if (place && bookView.contains(place.startContainer))
-        external.VerseClicked(getAnchorName(findVerseOf(place)));
+        external.VerseClicked(getAnchorName(clickedVerse = findVerseOf(place)));
 }
 
 /**
@@ -280,6 +289,7 @@ function onversecontextmenu(event) {
     event.preventDefault();
     if (numbered >= 0 && numbered !== last)
         moveMarker(numbered, true);
+    clickedVerse = verse;
     external.VerseContextMenu(getAnchorName(verse));
 }
 
@@ -740,7 +750,7 @@ function showBookText(state) {
     clearTimeout(scrollingEnds);
     readingPlace = "";
     placedAt = -1;
-    last = noteAtPointer = -1;
+    last = clickedVerse = noteAtPointer = -1;
     sideBar.querySelectorAll(".bookmark").forEach(ribbon => ribbon.remove());
     document.getElementById("popup").style.display = "none";
     closeEditorWindow();
@@ -750,7 +760,7 @@ function showBookText(state) {
 history.scrollRestoration = "manual";
 watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
-document.addEventListener("keydown", event => beginSelection(event, getReaderVerse));
+document.addEventListener("keydown", event => beginSelection(event, getMeantVerse));
 document.addEventListener("keydown", beginWayBack);
 document.addEventListener("keydown", event => { isAtLink = event.key === "Tab"; });
 document.addEventListener("keydown", event => isBible() || goByEar(event, goOnInText)); // there the program has the keys

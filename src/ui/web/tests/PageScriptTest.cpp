@@ -104,6 +104,7 @@ private slots:
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
     void aBookmarkIsForTheVerseThatWasClicked();
+    void keysSelectInTheVerseThatWasClicked();
     void theMenuKeyLeavesTheReaderAtHisVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
     void theCurrentVerseIsOneInSight();
@@ -634,6 +635,23 @@ void PageScriptTest::aBookmarkIsForTheVerseThatWasClicked()
     QCOMPARE(m_view->marks[0].position, 17);
     QCOMPARE(m_view->calledAfter, "T:5");
     QVERIFY(m_view->told.isEmpty()); // he stays at his own
+}
+
+void PageScriptTest::keysSelectInTheVerseThatWasClicked()
+{
+    QVERIFY(showPage(*m_view, page(4)));
+    const auto selected = [this] {
+        return evaluate(*m_view, "document.dispatchEvent(new KeyboardEvent('keydown', {key: 'ArrowRight', shiftKey: "
+                                 "true})); getSelectedWords()?.join()")
+            .toString();
+    };
+    evaluate(*m_view, "GoToAnchor('T:3'); { const word = getWordRange(20).getBoundingClientRect();"
+                      "document.body.dispatchEvent(new MouseEvent('click', {bubbles: true, clientX: word.left + 3,"
+                      "clientY: word.top + 8})) }");
+    QTRY_COMPARE(m_view->clicked, "T:5");
+    QCOMPARE(selected(), "17,17");
+    evaluate(*m_view, "document.getSelection().removeAllRanges(); GoToAnchor('T:4')");
+    QCOMPARE(selected(), "9,9");
 }
 
 void PageScriptTest::theMenuKeyLeavesTheReaderAtHisVerse()
