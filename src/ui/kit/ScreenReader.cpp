@@ -20,6 +20,7 @@
 #include <QStatusBar>
 #include <QTextEdit>
 #include <QTimer>
+#include <QToolBar>
 #include <QTreeView>
 #include <QtDBus/QDBusConnection>
 #include <QtDBus/QDBusMessage>
@@ -285,13 +286,13 @@ void forgetItems(const QMenu& menu)
             QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(item));
 }
 
-/// A property of pages that a reader has looked into.
+/// A property of bars that a reader has looked into.
 constexpr const char* isSeen = "isSeenByReaders";
 
-/// With each note that one writes, a page of the ribbon makes way for another. Readers who heard of every button would
-/// be busy with them for minutes. Who has never looked into a page remembers nothing of it, and needn't hear what
-/// becomes of its parts.
-class SpokenPage : public QAccessibleWidget
+/// With each note that one writes, a page of the ribbon makes way for another, and with each window its tool bars.
+/// Readers who heard of every button would be busy with them for minutes. Who has never looked into a bar remembers
+/// nothing of it, and needn't hear what becomes of its parts.
+class SpokenBar : public QAccessibleWidget
 {
 public:
     using QAccessibleWidget::QAccessibleWidget;
@@ -331,7 +332,9 @@ QAccessibleInterface* makePart(const QString& type, QObject* object)
     if (type == QLatin1String("QDockWidget"))
         return new SpokenDock(static_cast<QDockWidget*>(object));
     if (type == QLatin1String("lm::RibbonPage"))
-        return new SpokenPage(static_cast<QWidget*>(object));
+        return new SpokenBar(static_cast<QWidget*>(object));
+    if (type == QLatin1String("QToolBar"))
+        return new SpokenBar(static_cast<QWidget*>(object), QAccessible::ToolBar);
     // Qt calls it a layered pane, and so would they each time that the keys come into one of its pages.
     if (type == QLatin1String("QStackedWidget"))
         return new QAccessibleWidget(static_cast<QWidget*>(object), QAccessible::Client);
@@ -339,14 +342,17 @@ QAccessibleInterface* makePart(const QString& type, QObject* object)
 }
 
 /// Lists that drop down there are parts of it, too, as long as they are closed.
-bool isInUnseenPage(const QWidget& widget)
+bool isInUnseenBar(const QWidget& widget)
 {
     if (widget.isWindow())
         return false;
-    const QWidget* page = widget.parentWidget();
-    while (page && !qobject_cast<const lm::RibbonPage*>(page) && !(page->isWindow() && page->isVisible()))
-        page = page->parentWidget();
-    return qobject_cast<const lm::RibbonPage*>(page) && !page->property(isSeen).toBool();
+    const auto isBar = [](const QWidget* part) {
+        return qobject_cast<const lm::RibbonPage*>(part) || qobject_cast<const QToolBar*>(part);
+    };
+    const QWidget* bar = widget.parentWidget();
+    while (bar && !isBar(bar) && !(bar->isWindow() && bar->isVisible()))
+        bar = bar->parentWidget();
+    return isBar(bar) && !bar->property(isSeen).toBool();
 }
 
 /// It ends when no key has been pressed for a while.
@@ -507,7 +513,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
 {
     auto* const widget = qobject_cast<QWidget*>(event.object());
     auto* const view = qobject_cast<QAbstractItemView*>(widget);
-    if (widget && !widget->hasFocus() && isInUnseenPage(*widget))
+    if (widget && !widget->hasFocus() && isInUnseenBar(*widget))
         return;
     if (event.type() == QAccessible::Focus &&
         (view ? !view->hasFocus() : !widget && !hasKeys(event.accessibleInterface())))

@@ -16,6 +16,7 @@
 #include <QTest>
 #include <QTextBrowser>
 #include <QTimer>
+#include <QToolBar>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -279,6 +280,20 @@ private slots:
         QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList());
         QVERIFY(QAccessible::queryAccessibleInterface(page)->child(0));
         QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList("!General"));
+    }
+
+    /// Each window brings its own, with all their buttons.
+    void toolBarsAreHeardOfOnceTheyAreKnown()
+    {
+        lm::helpScreenReaders();
+        QAccessible::installUpdateHandler(nullptr);
+        QToolBar bar;
+        QWidget* const part = bar.widgetForAction(bar.addAction("Undo"));
+        QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList());
+        QAccessibleInterface* const heard = QAccessible::queryAccessibleInterface(&bar);
+        QCOMPARE(heard->role(), QAccessible::ToolBar);
+        QVERIFY(heard->childCount() > 0);
+        QCOMPARE(speechAfter(QAccessibleEvent(part, QAccessible::ObjectShow)), QStringList("!Undo"));
     }
 
     /// Readers pass over what has the keys in a part of a window that hasn't.
