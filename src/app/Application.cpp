@@ -25,6 +25,7 @@
 #include "shell/UIEvents.h"
 #include "userdata/NotesManager.h"
 #include "userdata/PlanDatabase.h"
+#include "views/HtmlEditorPane.h"
 #include "views/Links.h"
 #include "web/HtmlView.h"
 #include "web/PageOutput.h"
@@ -208,6 +209,13 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
     CreateMainWindow(address, books, written);
 }
 
+static bool isInNote(const QWidget* text)
+{
+    while (text && !qobject_cast<const CLMHtmlEditorPane*>(text))
+        text = text->parentWidget();
+    return text;
+}
+
 void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::BookId>& books,
                               const QPointer<QWidget>& written)
 {
@@ -225,7 +233,7 @@ void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::
     if (m_isToldToEnd)
         return;
     const QPointer<CLMDocBase> read = m_frame->documents().active();
-    if (written && IsPlaceInBooks(address)) { // the window of a begun note offers to go there
+    if (isInNote(written) && IsPlaceInBooks(address)) { // whose window offers to go there
         LM::services().m_syncObject->SyncText(address);
     } else if (!address.empty()) {
         OpenUrl(address);

@@ -71,6 +71,11 @@ std::size_t CLMUserBookStructure::CountWords(std::int32_t section) const
     return lm::countedWords(QString::fromStdString(m_book->GetSectionData(section).value_or(""))).size();
 }
 
+bool CLMUserBookStructure::HasPictures(std::int32_t section) const
+{
+    return m_book->GetSectionData(section).value_or("").find("<img") != std::string::npos;
+}
+
 std::vector<std::int32_t> CLMUserBookStructure::GetItems(std::int32_t above) const
 {
     std::vector<std::int32_t> items;

@@ -46,6 +46,7 @@ public:
     std::vector<BCV> GetSubtopicVerses(std::int32_t subtopic) const;
     /// As its file has it now.
     std::size_t CountWords(std::int32_t section) const;
+    bool HasPictures(std::int32_t section) const;
 
 protected:
     virtual bool AddSync(std::int32_t, const CLMBookReference&) { return true; }

@@ -284,7 +284,8 @@ void CLMUserBookTOCView::RemoveItem()
     const QString held = words ? tr("Words in it: %1.").arg(words) + u' ' : QString();
     lm::TaskDialog dialog(window(), QStringLiteral("ConfirmDeleteUserBookItem"));
     dialog.setContent(question.arg(item->text(0)) + u' ' + held + tr("What is written there can't be brought back."));
-    if (written) // the minus sign stands beside the plus sign, behind which he presses Return
+    if (written ||
+        m_book->HasPictures(key)) // the minus sign stands beside the plus sign, behind which he presses Return
         dialog.setDefault(lm::idNo);
     if (dialog.exec() != lm::idYes)
         return;
