@@ -657,6 +657,15 @@ void lm::sayNow(QWidget& text)
     QAccessible::updateAccessibility(&focus);
 }
 
+void lm::sayTextOfPage(QWidget& page)
+{
+    QAccessibleInterface* const text = QAccessible::isActive() ? getTextOfPage(page) : nullptr;
+    if (!text)
+        return;
+    QAccessibleEvent focus(text, QAccessible::Focus);
+    QAccessible::updateAccessibility(&focus);
+}
+
 /// Qt leaves this out. Without a value, they ask for it when they need it.
 void lm::tellParent(QWidget& part)
 {

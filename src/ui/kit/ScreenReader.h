@@ -44,6 +44,10 @@ QString takeRemarks();
 /// What has come into sight while the keys are elsewhere: a line of text, or a whole message.
 void sayNow(QWidget& text);
 
+/// For a page that has come to the keys, and not they to it. The engine doesn't tell of a text that is written in it,
+/// and the one before, of which readers were told, has gone.
+void sayTextOfPage(QWidget& page);
+
 /// They remember what it belonged to, and would be silent where it has become a window of its own.
 void tellParent(QWidget& part);
 

@@ -67,6 +67,8 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         const QString item = GetPaperTitle();
         m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
         m_page->DescribePage();
+        if (m_edited && m_page->hasFocus())
+            sayTextOfPage(*m_page);
     });
     connect(m_page, &CLMView::sectionChanged, this, &CLMUserBookDoc::LeaveSection);
     // Whoever writes sees only where a link leads.
