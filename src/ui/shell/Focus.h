@@ -59,6 +59,8 @@ public:
     void leaveRibbon();
     /// He goes on there when he leaves the ribbon.
     void goOnIn(QWidget* part) { m_inPane = part; }
+    /// Or was, before the ribbon had the keys.
+    bool isIn(const QWidget& pane) const { return m_inPane && pane.isAncestorOf(m_inPane); }
     /// He is in this window, and not in a document.
     bool isReaderBeside() const;
 

@@ -264,7 +264,11 @@ void MainWindow::addPane(ToolPane pane)
         m_commands.add(command, pane.icon, pane.title,
                        {.run =
                             [this, dock, isOpen, id = pane.id] {
-                                const bool isWanted = !isOpen();
+                                const bool wasOpen = isOpen();
+                                // By keys he has no other way there.
+                                const bool isMeant =
+                                    wasOpen && TypedAhead::isByKeys() && findChoice(*dock) && !m_focus->isIn(*dock);
+                                const bool isWanted = !wasOpen || isMeant;
                                 if (dock->isPassing()) // now it is to stay
                                     dockPane(id, dockWidgetArea(dock));
                                 else
@@ -276,7 +280,8 @@ void MainWindow::addPane(ToolPane pane)
                                     m_focus->goOnIn(choice); // the ribbon leads there when it is done
                                 else if (choice && TypedAhead::isByKeys())
                                     giveKeys(*choice);
-                                say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
+                                if (!isMeant)
+                                    say((isWanted ? tr("%1 opened") : tr("%1 closed")).arg(dock->windowTitle()));
                             },
                         .isChecked = isOpen});
 }

@@ -4,6 +4,7 @@
 
 #include "core/Settings.h"
 #include "kit/Theme.h"
+#include "kit/TypedAhead.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/HistoryManager.h"
@@ -245,6 +246,28 @@ private slots:
             program.commands().run(command);
             QCOMPARE(QApplication::focusWidget(), first);
         }
+    }
+
+    void theKeysOfAPaneThatIsOpenLeadThereFirst()
+    {
+        Program program;
+        const lm::TypedAhead typed(&program);
+        auto* const first = new QLineEdit;
+        program.addPane({.id = 1, .title = "Library", .create = [=] { return first; }, .commands = {1}});
+        program.showPane(1);
+        const PassageDoc* const document = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QCOMPARE(QApplication::focusWidget(), document->page());
+        QTest::keyClick(program.windowHandle(), Qt::Key_Shift);
+        for (const bool isOpen : {true, false, true}) {
+            program.commands().run(1);
+            QCOMPARE(program.pane(1)->isVisible(), isOpen);
+            QTRY_COMPARE(first->hasFocus(), isOpen);
+        }
+        program.readOn();
+        QTest::mousePress(program.windowHandle(), Qt::LeftButton, {}, {1, 1});
+        program.commands().run(1);
+        QVERIFY(!program.pane(1)->isVisible());
     }
 
     void keysGoThroughOneDocumentAfterTheOther()
