@@ -16,7 +16,7 @@ namespace lm
 class PageWords
 {
 public:
-    static constexpr std::int32_t reach = 4; ///< how many words on either side
+    static constexpr std::int32_t reach = 4;  ///< how many words on either side
     static constexpr std::int32_t moved = 30; ///< how far altered words are looked for: another sentence may be alike
 
     struct Section {

@@ -57,9 +57,9 @@ protected:
     /// Search, Cancel and Help; last in the constructor of a form.
     void AddButtons(int helpTopic);
 
-    /// Offers earlier requests, and opens with the one that has the id `first`; else like the newest, but for all words in
-    /// the verses of the whole Bible: nobody expects that a new search goes through Romans only, or puts the words of a
-    /// chapter together, because one did last week.
+    /// Offers earlier requests, and opens with the one that has the id `first`; else like the newest, but for all words
+    /// in the verses of the whole Bible: nobody expects that a new search goes through Romans only, or puts the words
+    /// of a chapter together, because one did last week.
     using Choice = bool (*)(const CLMSearchParams&);
     void LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> first = {});
     /// From a request into the form: query, options and passages; each form adds the rest. Without books or passages

@@ -1380,9 +1380,10 @@ void HtmlEditingTest::tabLeadsToTheNextColumn()
     m_view->resize(200, 300);
     m_editing->ShowText("<p>a<span style=\"white-space:pre\">" + QString(20, '\t') + "</span>Ruth</p>");
     QVERIFY(settle());
-    QTRY_VERIFY(evaluate(*m_view, "(() => { const word = document.createRange();"
-                                  "word.selectNodeContents(document.querySelector('p').lastChild);"
-                                  "return word.getClientRects().length === 1 && word.getBoundingClientRect().left < 200; })()")
+    QTRY_VERIFY(evaluate(*m_view,
+                         "(() => { const word = document.createRange();"
+                         "word.selectNodeContents(document.querySelector('p').lastChild);"
+                         "return word.getClientRects().length === 1 && word.getBoundingClientRect().left < 200; })()")
                     .toBool());
 }
 
