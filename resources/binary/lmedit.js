@@ -1696,9 +1696,10 @@ function emptyCells(range, cells) {
     const getCaret = () => {
         if (!last.isConnected)
             return [marked[0], 0];
-        if (last.data) {
-            last.data = last.data.replace(/ $/, "\u00a0"); // the engine would take the blank away
-            return [last, last.length];
+        const [words] = last.nodeType === Node.TEXT_NODE ? findLetter(last, last.length, -1) : []; // in his line
+        if (words) {
+            words.data = words.data.replace(/ $/, "\u00a0"); // the engine would take the blank away
+            return [words, words.length];
         }
         const line = document.createElement("br"); // he writes on in the line that he has emptied
         last.nodeType === Node.TEXT_NODE ? last.replaceWith(line) : last.after(line);

@@ -1542,14 +1542,17 @@ void HtmlEditingTest::cellsStayWhereTheirWordsGo()
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), before);
 
-    // What stands above it in its cell stays.
-    m_editing->ShowText(table.arg("Come<div>Psalm</div>", "Anna", "Go", "Joe"));
-    QVERIFY(settle());
-    evaluate(*m_view, "{ const words = getLeaves(getTextElement());"
-                      "document.getSelection().setBaseAndExtent(words[1], 0, words[2], 4); }");
-    QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
-    type("x");
-    QTRY_COMPARE(html(), table.arg("Come<div>x</div>", "<br>", "Go", "Joe"));
+    // What stands above it in its cell stays, and so does the blank behind the word before it.
+    for (const auto& [cell, rest] :
+         {std::pair("Come<div>Psalm</div>", "Come<div>x</div>"), std::pair("Come <b>Psalm</b>", "Come x<b></b>")}) {
+        m_editing->ShowText(table.arg(cell, "Anna", "Go", "Joe"));
+        QVERIFY(settle());
+        evaluate(*m_view, "{ const words = getLeaves(getTextElement());"
+                          "document.getSelection().setBaseAndExtent(words[1], 0, words[2], 4); }");
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
+        type("x");
+        QTRY_COMPARE(html(), table.arg(rest, "<br>", "Go", "Joe"));
+    }
 }
 
 void HtmlEditingTest::whoClicksOftenBehindHisWordsWritesOn()
