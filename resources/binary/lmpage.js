@@ -231,7 +231,8 @@ function breakCopiedLines(holder, place) {
     const texts = [];
     for (const walker = document.createTreeWalker(holder, NodeFilter.SHOW_TEXT); walker.nextNode();)
         texts.push(walker.currentNode);
-    for (const text of texts) {
+    const isInTable = text => /^(T[RDH]|TBODY|THEAD|TFOOT)$/.test((text.nextSibling ?? text.previousSibling)?.nodeName);
+    for (const text of texts.filter(text => text.data.trim() || !isInTable(text))) { // nobody sees those between cells
         const words = whiteSpace === "pre-line" ? text.data : text.data.replace(/ (?= )|(?<=\n) /g, "\u00a0");
         text.replaceWith(...words.split("\n").flatMap(line => [document.createElement("br"), line]).slice(1));
     }

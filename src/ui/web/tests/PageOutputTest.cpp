@@ -184,6 +184,13 @@ void PageOutputTest::linesOfPlainTextAreCopiedAsLines()
                        "document.getSelection().setBaseAndExtent(firstChild, 0, lastChild, lastChild.length - 9); }");
         QCOMPARE(evaluate(view, "GetSelectedHtml()"), copied);
     }
+
+    // Between cells there are none.
+    const QString table = "<table>\n<tbody>\n<tr>\n<td>b</td>\n</tr>\n</tbody>\n</table>";
+    const QString page = "<div id=text style='white-space: pre-wrap'>a\n" + table + "</div>";
+    QVERIFY(showPage(view, lm::makePage(page.toStdString())->bytes()));
+    evaluate(view, "document.getSelection().selectAllChildren(document.getElementById('text'))");
+    QCOMPARE(evaluate(view, "GetSelectedHtml()"), "a<br>" + table);
 }
 
 void PageOutputTest::largePicturesAreCopiedAsWideAsTheyAreShown()
