@@ -16,6 +16,8 @@
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "kit/WritersClicks.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 #include "pages/PageStore.h"
 #include "pages/ProtocolHandler.h"
 #include "search/SearchStore.h"
@@ -216,6 +218,14 @@ static bool isInNote(const QWidget* text)
     return text;
 }
 
+/// He would write on at the other place.
+static bool isInSameBook(const QWidget* text, const CLMDocBase* read, const std::string& address)
+{
+    const auto place = std::dynamic_pointer_cast<CLMBookLocation>(CreateLocationFromUrl(address));
+    return text && read && place && read->GetBookId() == place->GetBookId() &&
+           read->GetMainView()->isAncestorOf(text);
+}
+
 void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::BookId>& books,
                               const QPointer<QWidget>& written)
 {
@@ -233,7 +243,8 @@ void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::
     if (m_isToldToEnd)
         return;
     const QPointer<CLMDocBase> read = m_frame->documents().active();
-    if (isInNote(written) && IsPlaceInBooks(address)) { // whose window offers to go there
+    const bool isOffered = isInNote(written) || isInSameBook(written, read, address);
+    if (isOffered && IsPlaceInBooks(address)) { // by the window in which he writes
         LM::services().m_syncObject->SyncText(address);
     } else if (!address.empty()) {
         OpenUrl(address);

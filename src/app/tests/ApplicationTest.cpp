@@ -1,14 +1,20 @@
 #include "app/Application.h"
 #include "app/SingleInstance.h"
 #include "base/tests/FullDisk.h"
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/SettingsFile.h"
 #include "frame/MainFrame.h"
 #include "kit/TaskDialog.h"
+#include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
+#include "views/UserBookDoc.h"
 #include "web/WebScheme.h"
 #include "zidwriter/ZidWriter.h"
 
@@ -25,6 +31,7 @@ class ApplicationTest : public QObject
 private slots:
     void whoStartsItWhileItsWindowClosesHasOne();
     void whoWritesKeepsTheKeys();
+    void whoWritesInHisBookStaysThere();
 };
 
 namespace
@@ -166,6 +173,53 @@ void ApplicationTest::whoWritesKeepsTheKeys()
         emit instance.secondInstance({others[2]});
         QCOMPARE(documents.all().size(), 4U);
         QCOMPARE(documents.active(), documents.all().back());
+    });
+    user.start(100);
+    QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
+    QVERIFY(isOver);
+}
+
+void ApplicationTest::whoWritesInHisBookStaysThere()
+{
+    const QTemporaryDir home;
+    settle(home);
+    const lm::BookId mine(0xFF0001);
+    QVERIFY(QDir(home.path()).mkpath("shared/books/mine"));
+    LMUserBook::CSummaryInfo header(home.filePath("shared/books/mine"));
+    header.SetBookId(mine);
+    header.SetBookName("Mine");
+    header.SetUserBookType(LMUserBook::Organisation::Verses);
+    LMUserBook::CreateUserBook(header);
+
+    CSingleInstance instance;
+    QTimer user;
+    bool isOver = false;
+    connect(&user, &QTimer::timeout, &user, [&] {
+        CMainFrame* const frame = qobject_cast<CMainFrame*>(lm::MainWindow::get());
+        if (isOver || !frame || !frame->isVisible() || frame->testAttribute(Qt::WA_DontShowOnScreen))
+            return;
+        isOver = true;
+        const auto end =
+            qScopeGuard([frame] { QMetaObject::invokeMethod(frame, &QWidget::close, Qt::QueuedConnection); });
+        auto* const document = dynamic_cast<CLMUserBookDoc*>(OpenBookById(mine));
+        QVERIFY(document);
+        const auto book = std::dynamic_pointer_cast<CLMUserBook>(document->GetBook());
+        const auto structure = book->GetUserBookStructure();
+        const std::int32_t chapter = *structure->FindKey(CLMBookReference(BCV(43, 3, 0)), true);
+        const std::int32_t first = structure->AddItem(chapter, "John 3:16", CLMBookReference(BCV(43, 3, 16)));
+        const std::int32_t second = structure->AddItem(chapter, "John 3:17", CLMBookReference(BCV(43, 3, 17)));
+        document->GoToSection(first);
+        frame->activateWindow();
+        document->GetMainView()->setFocus();
+        document->GetCommands().at(lm::editItemCommand).run();
+        const auto text = [&] { return book->GetContent(CLMBookLocation(mine, first), {})->bytes(); };
+        const auto write = [&] {
+            QTest::keyClick(frame->windowHandle(), 'J');
+            return QByteArray(text()).contains('J');
+        };
+        QTRY_VERIFY_WITH_TIMEOUT(write(), 10'000);
+        emit instance.secondInstance({QString::fromStdString(MakeBookUrl(mine, second, {}))});
+        QCOMPARE(document->GetLocation()->GetSection(), first);
     });
     user.start(100);
     QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
