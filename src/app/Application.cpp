@@ -222,8 +222,7 @@ static bool isInNote(const QWidget* text)
 static bool isInSameBook(const QWidget* text, const CLMDocBase* read, const std::string& address)
 {
     const auto place = std::dynamic_pointer_cast<CLMBookLocation>(CreateLocationFromUrl(address));
-    return text && read && place && read->GetBookId() == place->GetBookId() &&
-           read->GetMainView()->isAncestorOf(text);
+    return text && read && place && read->GetBookId() == place->GetBookId() && read->GetMainView()->isAncestorOf(text);
 }
 
 void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::BookId>& books,
