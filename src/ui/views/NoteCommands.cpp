@@ -125,6 +125,13 @@ void CLMBookDoc::FollowNotes()
         if (isScrolling && notes->GetEditor()->HasKeys())
             m_view->setFocus(); // else he would write on in another note
     };
+    // Once it's emptied there is none, and what he writes next would belong to another text.
+    connect(&notes->GetEditor()->GetEditing(), &HtmlEditing::textStored, notes, [this, notes, leaveLostText] {
+        if (!m_isTextGone || !notes->GetEditor()->GetEditing().IsEmpty())
+            return;
+        leaveLostText();
+        m_view->setFocus();
+    });
     // Who only looks round in the text, or in other windows, goes on with the note that he has begun.
     connect(m_view, &CLMView::sectionChanged, notes, [this, notes, follow, leaveLostText] {
         leaveLostText();
@@ -228,7 +235,9 @@ void CLMBookDoc::WriteNote()
 void CLMBookDoc::Refresh()
 {
     const CLMBookPtr book = GetBook() ? services().m_bookCache->GetBook(*GetBookId()) : nullptr;
-    const bool isBegun = m_window->IsNoteBegun();
+    const bool isBegun = m_window->IsNoteBegun() && !m_window->notes()->GetEditor()->GetEditing().IsEmpty();
+    const auto noted = m_window->IsReaderInNotes() && !isBegun ? m_window->notes()->GetLocation() : nullptr;
+    const bool isLost = noted && book && book != GetBook() && !m_view->IsIn(*book, noted->GetSection());
     if (book && book != GetBook()) {
         const std::int32_t place = isBegun ? m_window->notes()->GetLocation()->GetSection() : m_view->GetSection();
         m_isTextGone = isBegun && !m_view->IsIn(*book, place);
@@ -250,6 +259,10 @@ void CLMBookDoc::Refresh()
     m_window->notes()->TakeNewStyles();
     if (isBegun)
         m_window->notes()->GetEditor()->GetEditing().WriteOn();
+    if (isLost) { // he would begin a note on what stands there now
+        m_view->setFocus();
+        m_window->TellOfPlace(tr("The new edition of this book doesn't have the text that stood here."), false);
+    }
 }
 
 CLMHtmlView* CLMBookDoc::GetPage() const

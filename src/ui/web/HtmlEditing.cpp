@@ -5,6 +5,7 @@
 #include "kit/SpokenText.h"
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
+#include "words/HtmlWords.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -273,6 +274,12 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
 void HtmlEditing::Ask(std::function<void()> answered)
 {
     give({.answered = std::move(answered)});
+}
+
+bool HtmlEditing::IsEmpty() const
+{
+    const QString html = GetHtml();
+    return lm::countedWords(html).isEmpty() && !html.contains(u"<img");
 }
 
 bool HtmlEditing::Settle()

@@ -64,6 +64,7 @@ public:
 
     /// The text, as the page has told it last.
     QString GetHtml() const { return m_text->GetHtml(); }
+    bool IsEmpty() const;
     bool IsModified() const { return m_shown->IsModified(); }
     /// Puts it into its place. False when that failed.
     bool Store() { return m_shown->Store(); }

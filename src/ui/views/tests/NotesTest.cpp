@@ -797,13 +797,16 @@ private slots:
     {
         QTest::addColumn<QStringList>("verses");
         QTest::addColumn<QString>("place");
+        QTest::addColumn<bool>("isEmptied");
         QTest::newRow("with a verse more, while he looks at another one")
-            << QStringList{"Now Jacob's well was there", woman, drink, disciples} << "WBS - Jn 4:4";
-        QTest::newRow("without the verse") << QStringList{woman, drink} << "WBS - Jn 4:1";
+            << QStringList{"Now Jacob's well was there", woman, drink, disciples} << "WBS - Jn 4:4" << false;
+        QTest::newRow("without the verse") << QStringList{woman, drink} << "WBS - Jn 4:1" << false;
+        QTest::newRow("and emptied") << QStringList{woman, drink} << "WBS - Jn 4:1" << true;
     }
     void aBegunNoteIsWrittenOnWhenANewEditionComes()
     {
         QFETCH(QStringList, verses);
+        QFETCH(bool, isEmptied);
         const LM::CLMGlobalObjects& services = LM::services();
         const QString file = services.m_library->FindBook(webster)->LOCATION;
         QVERIFY(QFile::rename(file, file + ".kept"));
@@ -846,6 +849,14 @@ private slots:
         followPrinting();
         QTEST(bible->GetTitle(), "place");
         QVERIFY(paneOf(*bible)->IsBegun());
+        if (isEmptied) {
+            write(*bible, "");
+            QTRY_VERIFY_WITH_TIMEOUT(!paneOf(*bible)->isAncestorOf(QApplication::focusWidget()), patience);
+            waitUntil([&] { return !pageText(*bible).contains(disciples); });
+            QTRY_VERIFY_WITH_TIMEOUT(!notes().GetNote(note), patience);
+            QVERIFY(QFile::remove(file) && QFile::rename(file + ".kept", file));
+            return ShowNewPrinting(webster);
+        }
         QTest::keyClicks(QApplication::focusWidget(), " first");
         const auto written = [note] { return QString::fromStdString(notes().GetNote(note)->GetText()); };
         QTRY_VERIFY_WITH_TIMEOUT(written().contains("Loved first"), patience);
