@@ -4,6 +4,7 @@
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
+#include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/SettingsFile.h"
@@ -63,9 +64,27 @@ void settle(const QTemporaryDir& home)
     CLMSettings::Reset(std::make_unique<CLMSettings>());
     CLMSettings::Instance()->m_firstrun = false;
     CLMSettings::Instance()->m_defaultbooksasked = true;
-    QVERIFY(QDir().mkpath(home.filePath("shared/books")) && QDir().mkpath(home.filePath("data")));
+    QVERIFY(QDir().mkpath(CLMAppPaths().GetBooksFolder()) && QDir().mkpath(home.filePath("data")));
     QCOMPARE(SaveSettings(), QString());
-    writeBook(4711, home.filePath("shared/books/small.zid"));
+    writeBook(4711, CLMAppPaths().GetBooksFolder() + "/small.zid");
+}
+
+/// Once its window is there. Then that closes.
+void useProgram(CSingleInstance& instance, const std::function<void(CMainFrame*)>& use)
+{
+    QTimer user;
+    bool isOver = false;
+    QObject::connect(&user, &QTimer::timeout, &user, [&] {
+        CMainFrame* const frame = qobject_cast<CMainFrame*>(lm::MainWindow::get());
+        if (isOver || !frame || !frame->isVisible() || frame->testAttribute(Qt::WA_DontShowOnScreen))
+            return;
+        isOver = true;
+        use(frame);
+        QMetaObject::invokeMethod(frame, &QWidget::close, Qt::QueuedConnection);
+    });
+    user.start(100);
+    QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
+    QVERIFY(isOver);
 }
 
 } // namespace
@@ -118,15 +137,7 @@ void ApplicationTest::whoWritesKeepsTheKeys()
         writeBook(4712 + int(&other - others), other);
 
     CSingleInstance instance;
-    QTimer user;
-    bool isOver = false;
-    connect(&user, &QTimer::timeout, &user, [&] {
-        CMainFrame* const frame = qobject_cast<CMainFrame*>(lm::MainWindow::get());
-        if (isOver || !frame || !frame->isVisible() || frame->testAttribute(Qt::WA_DontShowOnScreen))
-            return;
-        isOver = true;
-        const auto end =
-            qScopeGuard([frame] { QMetaObject::invokeMethod(frame, &QWidget::close, Qt::QueuedConnection); });
+    useProgram(instance, [&](CMainFrame* frame) {
         const lm::Documents& documents = frame->documents();
         OpenBookById(lm::BookId(4711));
         CLMDocBase* const read = documents.active();
@@ -174,9 +185,6 @@ void ApplicationTest::whoWritesKeepsTheKeys()
         QCOMPARE(documents.all().size(), 4U);
         QCOMPARE(documents.active(), documents.all().back());
     });
-    user.start(100);
-    QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
-    QVERIFY(isOver);
 }
 
 void ApplicationTest::whoWritesInHisBookStaysThere()
@@ -184,23 +192,16 @@ void ApplicationTest::whoWritesInHisBookStaysThere()
     const QTemporaryDir home;
     settle(home);
     const lm::BookId mine(0xFF0001);
-    QVERIFY(QDir(home.path()).mkpath("shared/books/mine"));
-    LMUserBook::CSummaryInfo header(home.filePath("shared/books/mine"));
+    const QString folder = CLMAppPaths().GetBooksFolder() + "/mine";
+    QVERIFY(QDir().mkpath(folder));
+    LMUserBook::CSummaryInfo header(folder);
     header.SetBookId(mine);
     header.SetBookName("Mine");
     header.SetUserBookType(LMUserBook::Organisation::Verses);
     LMUserBook::CreateUserBook(header);
 
     CSingleInstance instance;
-    QTimer user;
-    bool isOver = false;
-    connect(&user, &QTimer::timeout, &user, [&] {
-        CMainFrame* const frame = qobject_cast<CMainFrame*>(lm::MainWindow::get());
-        if (isOver || !frame || !frame->isVisible() || frame->testAttribute(Qt::WA_DontShowOnScreen))
-            return;
-        isOver = true;
-        const auto end =
-            qScopeGuard([frame] { QMetaObject::invokeMethod(frame, &QWidget::close, Qt::QueuedConnection); });
+    useProgram(instance, [&](CMainFrame* frame) {
         auto* const document = dynamic_cast<CLMUserBookDoc*>(OpenBookById(mine));
         QVERIFY(document);
         const auto book = std::dynamic_pointer_cast<CLMUserBook>(document->GetBook());
@@ -221,9 +222,6 @@ void ApplicationTest::whoWritesInHisBookStaysThere()
         emit instance.secondInstance({QString::fromStdString(MakeBookUrl(mine, second, {}))});
         QCOMPARE(document->GetLocation()->GetSection(), first);
     });
-    user.start(100);
-    QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
-    QVERIFY(isOver);
 }
 
 int main(int argc, char** argv)
