@@ -22,6 +22,7 @@
 #include <QStyle>
 #include <QThreadPool>
 
+#include <array>
 #include <atomic>
 
 namespace
@@ -29,6 +30,8 @@ namespace
 
 /// No keyboard has it; lmedit.js knows it. With Shift it only asks whether the page hears the keys by now.
 constexpr Qt::Key knockKey = Qt::Key_F24;
+constexpr std::array editingScripts = {"lmedit.js",  "lmreferences.js", "lmpaste.js", "lmtables.js",
+                                       "lmlists.js", "lmdrag.js",       "lmheard.js"};
 /// When no page has answered for so long, one has broken down, or is busy with far too much.
 constexpr int patience = 5000;
 /// Between two looks at that.
@@ -782,7 +785,7 @@ void HtmlEditing::startInPage()
         return;
     m_page = starting;
     QByteArray script;
-    for (const char* const part : {"lmedit.js", "lmlists.js", "lmdrag.js"})
+    for (const char* const part : editingScripts)
         script += LoadResourceByName(part)->bytes();
     m_view.page()->runJavaScript("if (!window.startEditing) {" + QString::fromUtf8(script) + "} startEditing(..." +
                                      QString::fromUtf8(QJsonDocument(takeText(m_isEditable)).toJson()) + "); true",

@@ -1,0 +1,148 @@
+// Belongs to lmedit.js: what screen readers say while somebody writes. They aren't told where the caret is.
+
+let lastKey = null;
+document.addEventListener("keydown", event => {
+    if (event.key === "F24")
+        return;
+    lastKey = event;
+    if (event.ctrlKey && !event.altKey && !event.shiftKey && editedText.isContentEditable)
+        hearLook({ b: "bold", i: "italic", u: "underline" }[event.key.toLowerCase()]);
+}, true);
+
+const heardLooks = {
+    bold: "bold", italic: "italic", underline: "underline", strikeThrough: "strikethrough", justifyLeft: "left",
+    justifyCenter: "centered", justifyRight: "right", insertUnorderedList: "bullets", insertOrderedList: "numbering",
+};
+let changedLook = "";
+
+/** Commands that switch it, and their keys, don't change what stands there. */
+function hearLook(name) {
+    if (!heardLooks[name])
+        return;
+    changedLook = name;
+    typedLetters = -1; // what is written with it is undone by itself
+    OnBodySelect();
+}
+
+/** Whether it is on now; once. */
+function takeChangedLook() {
+    const look = changedLook;
+    changedLook = "";
+    return look && `${heardLooks[look]} ${document.queryCommandState(look) ? "on" : "off"}`;
+}
+
+// Readers who come back to a text hear the line in which they go on writing, as far as the program knows it.
+editedText.addEventListener("focus", () => {
+    lastKey = { key: "End", isArrival: true };
+    OnBodySelect();
+});
+
+/** Between two elements it has no box of its own. */
+function getCaretBox() {
+    const caret = document.getSelection().getRangeAt(0).cloneRange();
+    const next = caret.startContainer.childNodes[caret.startOffset];
+    let beside = next ?? caret.startContainer;
+    while (beside.firstChild)
+        beside = next ? beside.firstChild : beside.lastChild;
+    const text = document.createRange();
+    text.selectNode(beside);
+    // Behind a line that only the window breaks, the engine tells of the next one.
+    if (lastKey?.key === "End" && !lastKey.isArrival && caret.startContainer.data && caret.startOffset > 0)
+        caret.setStart(caret.startContainer, caret.startOffset - 1);
+    return caret.getClientRects()[0] ?? [...text.getClientRects()].at(next ? 0 : -1)
+        ?? (beside.parentElement ?? beside).getBoundingClientRect();
+}
+
+function getCaretLine() {
+    showCaret(); // out of sight, the engine finds no letters
+    const { top, bottom } = getCaretBox();
+    const { left, right } = editedText.getBoundingClientRect();
+    const [start, end] = [left + 1, right - 1].map(x => document.caretRangeFromPoint(x, (top + bottom) / 2));
+    if (!start || !end)
+        return "";
+    start.setEnd(end.startContainer, end.startOffset);
+    return start.toString().trim() || "blank";
+}
+
+let toldLine = "";
+
+/** For the program, before the keys go elsewhere. */
+function getLineToComeBackTo() {
+    const line = isReaderIn(editedText) ? getCaretLine().replace(/\s/g, " ") : "";
+    toldLine = line === "blank" ? "\n" : line;
+    return toldLine;
+}
+
+/** What readers say by themselves when the keys come to the text; it may be another one by then. */
+function getLineOfArrival() {
+    if (toldLine === "\n") // of an empty one they say nothing
+        return "";
+    const text = editedText.innerText;
+    return toldLine && text.replace(/\s/g, " ").includes(toldLine) ? toldLine : text.trim().split("\n")[0];
+}
+
+let erased = "";
+
+/** Before anything else in the page changes the text. */
+function noteErased(event) {
+    if (!/^delete/.test(event.inputType))
+        return;
+    pastedEnd = {};
+    OnBodySelect(); // as above
+    const text = document.createRange();
+    for (const { startContainer, startOffset, endContainer, endOffset } of event.getTargetRanges()) {
+        text.setStart(startContainer, startOffset);
+        text.setEnd(endContainer, endOffset);
+    }
+    erased = document.getSelection().toString() || text.toString();
+}
+
+editedText.addEventListener("beforeinput", noteErased, true);
+
+/** To the end of the line. Links and bold words are parts of their own. */
+function getTextBehindCaret() {
+    const { focusNode, focusOffset } = document.getSelection();
+    const paragraph = getParagraph(focusNode);
+    const text = document.createRange();
+    text.selectNodeContents(paragraph);
+    text.setStart(focusNode, focusOffset);
+    const isEnd = element => (isBlock(element) || /^(BR|TD)$/.test(element.nodeName)) && text.comparePoint(element, 0) === 0;
+    const end = [...paragraph.querySelectorAll("*")].find(isEnd);
+    if (end)
+        text.setEndBefore(end);
+    return text.toString();
+}
+
+/** Ctrl+Right goes to its end, and what is typed then stands behind it. */
+function getPassedWord() {
+    const { focusNode, focusOffset } = document.getSelection();
+    const text = document.createRange();
+    text.selectNodeContents(getParagraph(focusNode));
+    text.setEnd(focusNode, focusOffset);
+    return text.toString().match(/\S+\s*$/)?.[0].trim() ?? "";
+}
+
+/** Readers pass over signs that stand alone. */
+const signNames = {
+    " ": "space", "\u00a0": "space", ".": "dot", ",": "comma", ":": "colon", ";": "semicolon", "?": "question mark",
+    "!": "exclamation mark", "-": "hyphen", "–": "dash", "—": "long dash", "…": "ellipsis", "'": "apostrophe", "’": "apostrophe",
+    "‘": "left single quote", '"': "quote", "“": "left quote", "”": "right quote", "(": "left paren", ")": "right paren",
+    "[": "left bracket", "]": "right bracket", "/": "slash", "*": "star", "•": "bullet",
+};
+
+/** The line that the arrows have led to or that was pasted, the letter or word; what Backspace or Delete took away. */
+function getTextAtCaret() {
+    const getName = letters => signNames[letters] ?? letters;
+    if (/^(Backspace|Delete)$/.test(lastKey?.key))
+        return getName(erased);
+    if (lastKey?.isArrival && getLineOfArrival().includes(getCaretLine()))
+        return "";
+    const isOtherText = lastKey?.ctrlKey && /^[vxyz]$/i.test(lastKey.key); // pasted, cut, undone
+    if (!isReaderIn(editedText) || !(isOtherText || /^(Arrow|Home|End|Page)/.test(lastKey?.key)))
+        return "";
+    if (!/Left|Right/.test(lastKey.key))
+        return getCaretLine();
+    if (lastKey.ctrlKey && lastKey.key === "ArrowRight")
+        return getPassedWord();
+    return getName(getTextBehindCaret().match(lastKey.ctrlKey ? /^\s*\S+/ : /^./su)?.[0] ?? "");
+}

@@ -1,0 +1,784 @@
+// Belongs to lmedit.js: what is copied, and what is pasted.
+
+// ---- What is copied has the looks of the text. The engine would add those of the page, such as its colours.
+
+/** Puts what is in an element into copies of what gives a place its looks, such as <b>. */
+function addLooks(holder, place) {
+    for (let around = place; around !== editedText; around = around.parentNode) {
+        if (around.nodeType !== Node.ELEMENT_NODE || getComputedStyle(around).display !== "inline")
+            continue;
+        const copy = around.cloneNode();
+        copy.append(...holder.childNodes);
+        holder.append(copy);
+    }
+}
+
+/** The engine leaves out a blank at either end of what it inserts, and the words would stick to their neighbours. */
+function keepOuterBlanks(holder) {
+    const texts = holder.ownerDocument.createTreeWalker(holder, NodeFilter.SHOW_TEXT);
+    const first = texts.firstChild();
+    texts.currentNode = holder;
+    const last = texts.lastChild();
+    if (first)
+        first.data = first.data.replace(/^ (?!\s)/, "\u00a0");
+    if (last)
+        last.data = last.data.replace(/(?<!\s) $/, "\u00a0");
+}
+
+/** Three clicks on the line above a list or heading take its start along. */
+function dropStartOfNext(text) {
+    const next = text.querySelector(":scope > * + :last-child");
+    const isBegun = next?.matches("ol, ul, h1, h2, h3, h4, h5, h6") || next?.querySelector("ol, ul");
+    if (isBegun && !next.textContent && !next.querySelector("br, img"))
+        next.replaceWith(text.ownerDocument.createElement("div"));
+}
+
+/** Three clicks on the last line of a table's cell reach to the next one. */
+function endWithClickedCell(range) {
+    const { startContainer: start, endContainer } = range;
+    const cell = isLineClicked && getCell(start);
+    if (!cell || cell.contains(endContainer))
+        return range;
+    const text = range.cloneRange();
+    text.setEnd(cell, cell.childNodes.length);
+    return text;
+}
+
+/** A copy of what lies in the range, with its looks. */
+function copyText(chosen) {
+    const range = endWithClickedCell(chosen);
+    const holder = getContents(range);
+    dropStartOfNext(holder);
+    addLooks(holder, range.commonAncestorContainer);
+    return holder;
+}
+
+/** Other programs can't follow them. A text that the words are pasted into makes them links again. */
+function markOwnLinks(holder) {
+    for (const link of holder.querySelectorAll("a[href^='lm:']")) {
+        const words = document.createElement("span");
+        words.dataset.lmVerse = link.getAttribute("href");
+        words.append(...link.childNodes);
+        link.replaceWith(words);
+    }
+}
+
+let isDragged = false; // some of this text
+
+function handOverOwnText(event) {
+    const range = getSelectionRange();
+    const isPicture = event.type === "dragstart" && event.target.nodeName === "IMG";
+    if (!range || isPicture || !editedText.isContentEditable)
+        return;
+    const holder = copyText(range);
+    holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
+    keepOuterBlanks(holder);
+    if (event.clipboardData) { // while the engine itself moves what is dragged
+        markOwnLinks(holder);
+        fitForOthers(holder);
+    }
+    const html = holder.innerHTML;
+    offerText(event.clipboardData ?? event.dataTransfer, html, getLines(holder).replaceAll("\u00a0", " "));
+    isDragged = event.type === "dragstart";
+    if (event.clipboardData)
+        event.preventDefault();
+    if (event.type === "cut") {
+        deleteChosen();
+        heardText = "cut";
+    }
+    if (event.type === "copy") {
+        heardText = "copied";
+        external.FireSelectionChange();
+    }
+}
+
+for (const name of ["copy", "cut", "dragstart"])
+    editedText.addEventListener(name, handOverOwnText);
+
+// ---- What is pasted keeps its looks. Nothing in it runs, and nothing is fetched for it.
+
+const unwanted = "script, style, link, meta, base, title, noscript, template, iframe, frame, frameset, object, embed, "
+    + "applet, audio, video, source, canvas, svg, math, input, button, select, textarea";
+const harmless = new Set(["style", "title", "alt", "width", "height", "align", "valign", "color", "face", "size",
+    "bgcolor", "border", "cellpadding", "cellspacing", "span", "colspan", "rowspan", "start", "type", "dir",
+    "lang"]);
+
+function isHarmless({ name, value }) {
+    if (name === "href")
+        return /^\s*(https?|ftp|mailto|lm):/i.test(value);
+    if (name === "src")
+        return /^\s*(data:image\/|lm:)/i.test(value);
+    return harmless.has(name);
+}
+
+/** Word processors put the looks into rules at the top of the page. */
+function applyRules(page) {
+    for (const style of [...page.querySelectorAll("style")].reverse()) {
+        const sheet = new CSSStyleSheet();
+        sheet.replaceSync(style.textContent.replace(/<!--|-->/g, ""));
+        for (const rule of [...sheet.cssRules].reverse()) // the last one counts
+            if (rule.selectorText)
+                for (const element of page.body.querySelectorAll(rule.selectorText))
+                    element.style.cssText = rule.style.cssText + element.style.cssText;
+    }
+}
+
+/**
+ * A browser gives each paragraph that is copied from a dark page, and the words of a line, the ground of the page. Nobody
+ * has chosen it for them, as one marks a word.
+ */
+function dropDarkPage(element) {
+    const { color, backgroundColor, cssFloat } = element.style;
+    const isOfPage = color && backgroundColor && (isBlock(element) || cssFloat === "none");
+    if (isOfPage && isPale(color) && !isPale(backgroundColor))
+        element.style.removeProperty("background-color");
+}
+
+/** It is how others write down that letters have no colour. Beside those of this program it would look bold. */
+function dropBlack(element) {
+    const getColour = ({ style, color }) => style.color || color;
+    if (!/^(black|windowtext|#0{3,6}|rgb\(0, 0, 0\))$/i.test(getColour(element)))
+        return;
+    for (let around = element; around?.style; around = around.parentNode)
+        if (!/^(transparent)?$/.test(around.style.backgroundColor || around.bgColor || "") || (around !== element && getColour(around)))
+            return;
+    element.style.removeProperty("color");
+    element.removeAttribute("color");
+}
+
+function isBlock(node) {
+    return /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
+}
+
+function getTexts(page) {
+    const texts = [];
+    for (const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT); walker.nextNode();)
+        texts.push(walker.currentNode);
+    return texts;
+}
+
+/** Nobody sees a space at either end of a line, until he writes there, or it is pasted: then the engine makes it last. */
+function dropSpaceAtLineEnds(page) {
+    for (const text of getTexts(page).reverse()) {
+        let end = text;
+        while (!end.nextSibling && end.parentNode !== page.body && !isBlock(end.parentNode))
+            end = end.parentNode;
+        const isLast = end.nextSibling ? isBlock(end.nextSibling) || end.nextSibling.nodeName === "BR"
+            : isBlock(end.parentNode);
+        let start = text;
+        while (!start.previousSibling && !isBlock(start.parentNode))
+            start = start.parentNode;
+        const isFirst = !start.previousSibling && start.parentNode !== page.body;
+        const holder = text.parentNode.closest("pre, [style*='white-space']");
+        if (!holder || /^(normal|nowrap)$/.test(holder.style.whiteSpace))
+            text.data = text.data.replace(isFirst ? /^[ \t\r\n]+/ : "", "").replace(isLast ? /[ \t\r\n]+$/ : "", "");
+        if (!text.data)
+            text.remove();
+    }
+}
+
+/** As the engine writes down those that are typed. By this it knows not to go on writing in there. */
+const lookOfTabs = "white-space:pre";
+
+/** The engine writes it down in another way when it inserts them. */
+function tidyTabs() {
+    for (const tabs of editedText.querySelectorAll("span[style='white-space: pre;']"))
+        if (/^\t+$/.test(tabs.textContent))
+            tabs.setAttribute("style", lookOfTabs);
+}
+
+/** Words that a page moves to both ends of a line. */
+function partFlexLines(page) {
+    for (const line of page.querySelectorAll("[style*=flex]")) {
+        const parts = [...line.children];
+        if (!/flex$/.test(line.style.display) || /column/.test(line.style.flexDirection) || parts.some(isBlock))
+            continue;
+        parts.slice(1).forEach(part => part.before("\t"));
+        line.style.removeProperty("display");
+    }
+}
+
+const hasColumns = "pre, pre *, table, tbody, thead, tfoot, tr";
+
+/** A tab between words makes columns. Others only set in what nobody sees. */
+function keepTabs(page) {
+    const isWord = node => node && !isBlock(node) && node.nodeName !== "BR";
+    for (const text of getTexts(page)) {
+        if (text.parentNode.matches(hasColumns))
+            continue;
+        const [before, behind] = [text.previousSibling, text.nextSibling].map(node => isWord(node) ? "x" : "");
+        const whole = before + text.data + behind;
+        for (const { index, 0: { length } } of [...whole.matchAll(/(?<=\S)\t+(?=\S)/g)].reverse()) {
+            const tabs = text.splitText(index - before.length);
+            tabs.splitText(length);
+            const column = page.createElement("span");
+            column.setAttribute("style", lookOfTabs);
+            tabs.replaceWith(column);
+            column.append(tabs);
+        }
+    }
+}
+
+/** Mails and worksheets on the web keep their lines and gaps by a look that the engine drops. */
+function keepLinesAndGaps(page) {
+    for (const text of getTexts(page)) {
+        const holder = text.parentNode.closest("pre, [style*='white-space']");
+        if (holder?.style.whiteSpace !== "pre-wrap" || text.parentNode.matches(hasColumns)
+            || (!text.data.trim() && (isBlock(text.previousSibling) || isBlock(text.nextSibling))))
+            continue;
+        const lines = text.data.replace(/ (?= )/g, "\u00a0").split("\n");
+        text.replaceWith(...lines.flatMap(line => [page.createElement("br"), line]).slice(1));
+    }
+}
+
+/** What goes on behind a word may begin with a blank. */
+function keepBlankBehindWord(page) {
+    const { startContainer, startOffset } = document.getSelection().getRangeAt(0);
+    const first = getTexts(page).find(text => text.data.trim());
+    if (first && /\S$/.test(getLineBeside(startContainer, startOffset, -1)))
+        first.data = first.data.replace(/^ (?=\S)/, "\u00a0");
+}
+
+/** A question that has a number of its own begins a list: else the engine gives its number to the next one, too. */
+function beginListsAtNumbers(page) {
+    for (const line of page.querySelectorAll("ol > li[value]")) {
+        const list = line.parentNode;
+        const place = [...list.querySelectorAll(":scope > li")].indexOf(line);
+        if (place === 0) {
+            list.start = line.value;
+        } else if (line.value !== list.start + place) {
+            const next = list.cloneNode();
+            next.start = line.value;
+            const content = [...list.childNodes];
+            next.append(...content.slice(content.indexOf(line)));
+            list.after(next);
+        }
+    }
+}
+
+// What some letters of a word processor's font of signs stand for. Other systems don't have it.
+const signs = new Map(Object.entries({
+    J: "☺", K: "😐", L: "☹", C: "👍", D: "👎", E: "☜", F: "☞", G: "☝", H: "☟", "(": "☎", "*": "✉", '"': "✂", T: "❄", V: "✞",
+    X: "✠", Y: "✡", l: "●", n: "■", o: "☐", p: "☐", q: "❑", r: "❒", u: "◆", v: "❖", x: "☒", "§": "▪", "¨": "☐", "«": "★",
+    "Ø": "➢", "ß": "←", "à": "→", "á": "↑", "â": "↓", "è": "➔", "ð": "⇨", "û": "✗", "ü": "✓", "ý": "☒", "þ": "☑",
+}));
+
+function readSigns(page) {
+    const getFont = ({ style, face }) => style?.fontFamily || face;
+    for (const word of page.querySelectorAll("[style*='Wingdings' i], [face='Wingdings' i]")) {
+        if (!/^"?Wingdings"?(,|$)/i.test(getFont(word)))
+            continue; // it has them only for letters of other scripts
+        const isOwn = text => {
+            let around = text.parentElement;
+            while (around !== word && !getFont(around))
+                around = around.parentElement;
+            return around === word;
+        };
+        for (const texts = page.createTreeWalker(word, NodeFilter.SHOW_TEXT); texts.nextNode();)
+            if (isOwn(texts.currentNode))
+                texts.currentNode.data = texts.currentNode.data.replace(/./g, letter =>
+                    signs.get(letter) ?? signs.get(String.fromCharCode(letter.charCodeAt() - 0xf000)) ?? letter);
+    }
+}
+
+const bulletSign = /^([^\p{L}\p{N}]|o)$/u;
+const usualBullets = /^[·•●▪o]$/; // which the levels of a list have by themselves
+
+/** The type of list that shows this sign, and its number there; null when none does. Letters count on from "a" or "i". */
+function readListSign(sign, lettersBefore) {
+    if (bulletSign.test(sign))
+        return { type: usualBullets.test(sign) ? "" : sign };
+    const [, digits, letters] = sign.match(/^(?:(\d+)|([a-z]+))[.)]$/i) ?? [];
+    if (digits)
+        return { type: "1", number: Number(digits) };
+    const type = lettersBefore ?? letters?.match(/^[ai]$/i)?.[0];
+    const number = type && countingLetters[type.toLowerCase()].indexOf(letters?.toLowerCase()) + 1;
+    return number ? { type, number } : null;
+}
+
+/**
+ * Some word processors write lists as paragraphs, with signs and numbers in front that they would leave out themselves.
+ * Those that no list would show stay as they are, such as "2.1".
+ */
+function makeListsOfParagraphs(page) {
+    let lists = []; // the outermost first
+    const firstLetters = new Map();
+    for (const line of page.querySelectorAll("p[style*='mso-list:' i]")) {
+        const [, name, digits] = line.getAttribute("style").match(/mso-list:\s*(\S+)\s+level(\d+)/i) ?? [];
+        const level = Number(digits);
+        let sign = line.querySelector("[style*='mso-list:Ignore' i]");
+        const place = `${name} ${level}`;
+        const found = level && sign && readListSign(sign.textContent.trim(), firstLetters.get(place));
+        if (!found)
+            continue;
+        const { type, number } = found;
+        if (/[ai]/i.test(type))
+            firstLetters.set(place, type);
+        if (line.previousElementSibling !== lists[0]?.list)
+            lists = [];
+        const goesOn = last => last.name === name && last.type === type
+            && (!number || number === last.list.start + last.list.childElementCount);
+        while (lists.at(-1)?.level > level || (lists.at(-1)?.level === level && !goesOn(lists.at(-1))))
+            lists.pop();
+        if (lists.at(-1)?.level !== level) {
+            const list = page.createElement(number ? "ol" : "ul");
+            if (number > 1)
+                list.start = number;
+            if (/[ai]/i.test(type))
+                list.type = type;
+            else if (type && !number) // a box to tick, say
+                list.style.listStyleType = `"${type}\u2002"`;
+            if (lists.length > 0)
+                lists.at(-1).list.lastElementChild.append(list);
+            else
+                line.before(list);
+            lists.push({ list, name, level, type });
+        }
+        while (sign.parentNode !== line && sign.parentNode.textContent === sign.textContent)
+            sign = sign.parentNode;
+        sign.remove();
+        const item = page.createElement("li");
+        item.className = line.className;
+        item.style.cssText = line.style.cssText + "; margin: 0px; text-indent: 0px";
+        item.append(...line.childNodes);
+        lists.at(-1).list.append(item);
+        line.remove();
+    }
+}
+
+/**
+ * A line of its own ends the sheet: as a look of the paragraph behind it, the engine would give it to each one that the
+ * reader begins there.
+ */
+function keepPageBreaks(page) {
+    const before = page.createRange();
+    for (const next of page.body.querySelectorAll("[style*='break-before']")) {
+        if (next.style.breakBefore !== "page")
+            continue;
+        let place = next;
+        const isFirst = () => {
+            before.setStart(place.parentNode, 0);
+            before.setEndBefore(place);
+            return !before.toString().trim();
+        };
+        while (place.parentNode !== page.body && isFirst())
+            place = place.parentNode;
+        if (!isFirst()) {
+            const line = page.createElement("hr");
+            line.style.breakAfter = "page";
+            place.before(line);
+        }
+        if (next.matches("br, hr"))
+            next.remove();
+        if (!place.textContent.trim() && !place.querySelector("br, img"))
+            place.remove();
+    }
+}
+
+const mostLevels = 100;
+
+/** Nobody sees so many, and thousands of them hold the engine for minutes. What lies deeper becomes one text. */
+function dropDeepLevels(page) {
+    for (const deep of page.querySelectorAll("body" + " > *".repeat(mostLevels))) {
+        for (const element of deep.querySelectorAll(":not(img, br, hr)")) {
+            if (isBlock(element) || element.nodeName === "TD")
+                element.before(" ");
+            element.replaceWith(...element.childNodes);
+        }
+        deep.normalize();
+    }
+}
+
+/** A worksheet is filled in by hand. */
+function keepFields(page) {
+    const gap = "_".repeat(12);
+    for (const box of page.querySelectorAll("[type=checkbox], img[aria-roledescription=checkbox]"))
+        box.replaceWith(box.checked || box.alt === "checked" ? "☑ " : "☐ ");
+    for (const choice of page.querySelectorAll("[type=radio]"))
+        choice.replaceWith(choice.checked ? "● " : "○ ");
+    for (const answers of page.querySelectorAll("select"))
+        answers.replaceWith([...answers.options].map(answer => answer.text).filter(text => text).join(" / "));
+    for (const field of page.querySelectorAll("textarea, input:is(:not([type]), [type=text], [type=number])"))
+        field.replaceWith(field.value || gap);
+    for (const line of page.querySelectorAll("span[style*='border-bottom']"))
+        if (!line.textContent.trim() && !line.firstElementChild && parseFloat(line.style.borderBottomWidth) > 0)
+            line.replaceWith(gap);
+    for (const line of page.querySelectorAll("u"))
+        if (!line.textContent.trim() && line.textContent.includes("\t") && !line.querySelector("img"))
+            line.textContent = "\u00a0".repeat(12);
+}
+
+/** Where no column says how wide it is, a fixed layout makes them equal, empty ones, too. */
+function spreadColumns(page) {
+    const isSized = part => part.style.width || part.width;
+    for (const table of page.querySelectorAll("table")) {
+        const cells = [...table.rows[0]?.cells ?? []];
+        const columns = cells.reduce((sum, cell) => sum + cell.colSpan, 0);
+        if (table.style.tableLayout === "fixed" && ![...table.querySelectorAll("col, td, th")].some(isSized))
+            cells.forEach(cell => cell.width = `${Math.round(100 * cell.colSpan / columns)}%`);
+    }
+}
+
+/** Frames to draw in and lines to write on have room, and grow with what is written there. */
+function keepRoom(page) {
+    for (const { style } of page.querySelectorAll("[style*=border][style*=height]:not(img, table, tr, td, th, hr)"))
+        style.minHeight ||= style.height;
+}
+
+function cleanHtml(html) {
+    // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
+    const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
+    const page = new DOMParser().parseFromString(lasting, "text/html");
+    readSigns(page);
+    makeListsOfParagraphs(page);
+    applyRules(page);
+    keepPageBreaks(page);
+    for (const heading of page.querySelectorAll("button[aria-expanded], :is(h1, h2, h3, h4, h5, h6, dt) button"))
+        heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
+    keepFields(page);
+    spreadColumns(page);
+    keepRoom(page);
+    page.querySelectorAll(unwanted).forEach(element => element.remove());
+    for (const element of page.body.querySelectorAll("*"))
+        if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>
+            element.replaceWith(...(element.style.display === "none" ? [] : element.childNodes));
+    dropDeepLevels(page);
+    beginListsAtNumbers(page);
+    for (const words of page.querySelectorAll("span[data-lm-verse]")) { // copied from a book of this program
+        const link = page.createElement("a");
+        link.href = words.dataset.lmVerse;
+        link.append(...words.childNodes);
+        words.replaceWith(link);
+    }
+    for (const picture of page.querySelectorAll("img[data-lm-width]"))
+        if (picture.dataset.lmWidth)
+            picture.setAttribute("width", picture.dataset.lmWidth);
+        else
+            picture.removeAttribute("width");
+    // Word processors name the files of their pictures.
+    for (const picture of page.querySelectorAll("img[src^='file:' i]"))
+        picture.src = external.ReadPicture(picture.src);
+    partFlexLines(page);
+    for (const element of page.body.querySelectorAll("*")) {
+        if (element.style.display === "none") {
+            element.remove();
+            continue;
+        }
+        if (element.matches("[style*='white-space-collapse: preserve;']")) // so newer browsers call it
+            element.style.whiteSpace = "pre-wrap";
+        dropDarkPage(element);
+        dropLooks(element, (...look) => !isLookOfWriting(...look));
+        for (const attribute of [...element.attributes])
+            if (!isHarmless(attribute))
+                element.removeAttribute(attribute.name);
+        if (element.matches("[color], [style*=color]")) {
+            dropPaleColour(element);
+            dropBlack(element);
+        }
+        if (element.tagName === "IMG" && !element.src)
+            element.replaceWith(element.alt);
+    }
+    const comments = page.createTreeWalker(page.body, NodeFilter.SHOW_COMMENT);
+    for (let comment = comments.nextNode(); comment; comment = comments.nextNode())
+        comment.data = "";
+    keepTabs(page);
+    keepLinesAndGaps(page);
+    keepBlankBehindWord(page);
+    dropSpaceAtLineEnds(page);
+    // In a text of paragraphs, an empty line between others would become one, with its distances.
+    for (const line of page.querySelectorAll("div + br"))
+        if (isBlock(line.previousSibling) && isBlock(line.nextSibling))
+            line.outerHTML = "<div><br></div>";
+    if (!page.body.querySelector("p, div, h1, h2, h3, h4, h5, h6, li, table, pre")) // some words of a line
+        keepOuterBlanks(page.body);
+    return page.body.innerHTML.replaceAll("<!---->", "").replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, ""); // a tab's gap stays
+}
+
+// The engine's time grows with the square of what it inserts.
+const mostAtOnce = 50;
+const mostLettersAtOnce = 20_000;
+
+/**
+ * Plain text of many lines, or long ones, or for whole lines, as the engine would insert it; nothing for any other. It
+ * would put items into an item of a list, and cells into a cell, and it knows neither tabs nor references.
+ */
+function linesToHtml(text) {
+    const lines = text.split(/\r?\n/);
+    const isForLines = lines.at(-1) === "" && getSelectionRange();
+    const areMany = lines.length >= mostAtOnce || text.length >= mostLettersAtOnce;
+    const caret = document.getSelection().getRangeAt(0);
+    let place = caret.startContainer;
+    let next = place.childNodes[caret.startOffset] ?? place.lastChild;
+    for (; next?.firstChild; next = next.firstChild)
+        place = next;
+    const element = place.closest ? place : place.parentNode;
+    const around = element.closest("p, li");
+    const isCell = lines.length > 1 && element.closest("p, li, div, td, th")?.matches("td, th");
+    const isWhole = lines.length > 1 && isBlockSelected();
+    const isItem = lines.length > 1 && around?.nodeName === "LI" && !areMany && !isWhole;
+    if (!areMany && !isForLines && !isItem && !isCell && !isWhole && !text.includes("\t") && findReferences(text).next().done)
+        return "";
+    const isLike = around && editedText.contains(around) && (isItem || around.nodeName === "P");
+    const paragraph = isLike ? around.cloneNode()
+        : document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
+    paragraph.append("-");
+    addLooks(paragraph, place);
+    let words = paragraph;
+    while (words.firstElementChild)
+        words = words.firstElementChild;
+    const html = lines.map((line, i) => {
+        words.textContent = line.replace(/^ | (?= |$)/g, "\u00a0");
+        words.innerHTML = words.innerHTML.replace(/\t+/g, `<span style="${lookOfTabs}">$&</span>`);
+        if (!line && i < lines.length - 1)
+            words.append(document.createElement("br"));
+        return paragraph.outerHTML;
+    }).join("");
+    if (lines.length === 1 && !areMany) // it would leave its list as a paragraph
+        return paragraph.innerHTML;
+    return isItem ? `<ul>${html}</ul>` : html;
+}
+
+let isMoving = false; // what is dropped next was taken out of this text
+
+function insertPictures(pictures) {
+    const chosen = getLooks();
+    // The engine would take long for all of them.
+    document.execCommand("insertHTML", false, "<img class=pasted>".repeat(pictures.length));
+    editedText.querySelectorAll(".pasted").forEach((picture, i) => {
+        picture.src = pictures[i];
+        picture.removeAttribute("class");
+    });
+    restoreLooks(chosen);
+    showCaret();
+}
+
+/**
+ * One that was copied alone in a browser, which gives its address, too, but nothing is fetched from there. The program has
+ * it at once, while reading it here takes time, and the reader may go on to another text.
+ */
+function pastePicture(event) {
+    const html = event.clipboardData.getData("text/html");
+    const page = new DOMParser().parseFromString(html, "text/html");
+    const address = page.querySelector("img")?.getAttribute("src");
+    if (html && (!address || /^data:/.test(address) || page.body.textContent.trim()))
+        return;
+    const picture = external.ReadCopiedPicture();
+    if (!picture)
+        return;
+    event.preventDefault();
+    insertPictures([picture]);
+}
+
+let pastedFirst = ""; // plain words that the engine pastes at the start of others
+
+/** Where it makes one text of them and equal ones, such as bold ones, it leaves the caret at either end of it. */
+function goBehindPasted() {
+    const { focusNode, focusOffset } = document.getSelection();
+    const { length } = pastedFirst;
+    const unify = words => words?.replace(/\s/g, " ");
+    if (length > 0 && focusOffset !== length && unify(focusNode.data?.slice(0, length)) === unify(pastedFirst))
+        document.getSelection().collapse(focusNode, length);
+}
+
+/** What is copied from a page that is plain text; null for any other. */
+function getPlainPage(html) {
+    const { body } = new DOMParser().parseFromString(/^[^<]*(<(?!pre)[^>]*>\s*)*<pre\b/i.test(html) ? html : "", "text/html");
+    const text = body.firstElementChild;
+    const isAlone = text?.nodeName === "PRE" && !text.nextElementSibling && body.textContent.trim() === text.textContent.trim();
+    return isAlone && !text.firstElementChild ? text.textContent : null;
+}
+
+function pasteClean(event) {
+    const isMoved = isMoving;
+    isMoving = event.inputType === "deleteByDrag";
+    // Only what the engine drops itself is one change with what it took away, and undone at once.
+    if (!/^insertFrom(Paste|Drop)$/.test(event.inputType) || !event.dataTransfer || isMoved)
+        return;
+    markJoint();
+    const copied = event.dataTransfer.getData("text/html");
+    const plain = getPlainPage(copied);
+    const html = plain === null && copied || linesToHtml(plain ?? event.dataTransfer.getData("text/plain"));
+    if (!html && plain) {
+        event.preventDefault();
+        document.execCommand("insertText", false, plain);
+        return;
+    }
+    if (!html) {
+        if (event.inputType === "insertFromPaste")
+            leaveNextLine();
+        forgottenLooks = getLooks();
+        const isFirst = document.getSelection().getRangeAt(0).startOffset === 0;
+        pastedFirst = isFirst ? event.dataTransfer.getData("text/plain") : "";
+        setTimeout(() => [forgottenLooks, pastedFirst] = [[], ""]); // the engine may have nothing to paste either
+        return;
+    }
+    event.preventDefault();
+    insertHtml(html, true);
+    AdjustDocumentColors();
+    showCaret();
+}
+
+/** Whether the list or heading in which the selection begins is selected whole, and nothing but whole lines. */
+function isBlockSelected() {
+    const range = getSelectionRange();
+    let around = range?.startContainer;
+    for (let next = around?.childNodes[range.startOffset]; next; next = next.firstChild)
+        around = next;
+    let block = null;
+    for (; around && around !== editedText; around = around.parentNode)
+        if (/^([OU]L|H[1-6])$/.test(around.nodeName))
+            block = around;
+    return block !== null && range.toString().trim().startsWith(block.textContent.trim())
+        && (endsWithLine("forward") || endsWithLine("backward"));
+}
+
+const passedBreaks = new WeakSet(); // of empty lines that the reader has never seen, nor does when he undoes
+
+function getBreakAtCaret() {
+    const { focusNode, focusOffset } = document.getSelection();
+    return focusNode?.childNodes[focusOffset];
+}
+
+/** The engine would put paragraphs into the list or heading whose place they take. */
+function clearBlock() {
+    const change = name => {
+        document.execCommand(name, false, "p");
+        const lineBreak = getBreakAtCaret();
+        if (lineBreak)
+            passedBreaks.add(lineBreak);
+    };
+    change("delete");
+    const mostLists = 10;
+    for (let i = 0; i < mostLists && getParagraph(document.getSelection().focusNode).closest("li"); ++i)
+        change("outdent");
+    change("formatBlock");
+}
+
+/** What the engine did in several steps is undone at once, and done again. */
+function passBreak(event) {
+    if (passedBreaks.has(getBreakAtCaret()))
+        queueMicrotask(() => document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo"));
+}
+
+/**
+ * What was copied with the end of its last line goes on in a new one, and so does a text that ends with a table. The engine
+ * would leave that out. What takes the place of whole lines has their end.
+ */
+function openLastLine(text) {
+    const below = text.lastElementChild; // a table: else all that he writes there had the distances of foreign paragraphs
+    if (below?.nodeName === "P" && !below.textContent.trim() && below.previousElementSibling?.nodeName === "TABLE"
+        && !below.querySelector("img"))
+        below.remove();
+    let last = text;
+    while (last.lastElementChild && last.nodeName !== "TABLE" && !last.lastElementChild.nextSibling?.textContent.trim())
+        last = last.lastElementChild;
+    if (last.nodeName === "TABLE")
+        text.append(text.ownerDocument.createElement("div"));
+    const isForLines = leaveNextLine() || (isLineClicked && getSelectionRange()); // the last one has no next
+    dropStartOfNext(text);
+    if (text.lastChild?.nodeName === "BR" && (isForLines || isBlock(text.lastChild.previousSibling)))
+        text.lastChild.replaceWith(text.ownerDocument.createElement("div"));
+    let line = text.lastChild;
+    while (/^[OU]L$/.test(line?.nodeName))
+        line = line.lastElementChild;
+    if (!/^(P|DIV|LI)$/.test(line?.nodeName) || line.textContent || line.querySelector("br ~ br, img, hr, table"))
+        return;
+    if (isForLines && line.previousSibling?.nodeName !== "TABLE") {
+        line.remove();
+    } else if (!endsWithLine("forward")) {
+        line.remove();
+        text.insertAdjacentHTML("beforeend", "<br class='Apple-interchange-newline'>"); // for the engine a line's end
+    } else {
+        while (line.firstElementChild && line.firstElementChild.nodeName !== "BR")
+            line = line.firstElementChild;
+        line.replaceChildren(line.ownerDocument.createElement("br"));
+    }
+}
+
+/** The engine writes down the size that letters have in this window. On paper it is another. */
+function forgetSizes() {
+    for (const text of editedText.querySelectorAll("[style*='--letters']"))
+        text.style.removeProperty("font-size");
+}
+
+/**
+ * The engine takes minutes for a long line, and for thousands of paragraphs. So it inserts marks in their
+ * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
+ */
+function insertHtml(html, isPasted = false) {
+    markJoint();
+    const chosen = getLooks();
+    const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
+    if (isPasted)
+        linkReferences(page);
+    const kept = [];
+    const setAside = (first, isEnd, name) => {
+        const nodes = [];
+        for (let node = first; node && !isEnd(node); node = node.nextSibling)
+            nodes.push(node);
+        const letters = nodes.reduce((sum, node) => sum + node.textContent.length, 0);
+        if (nodes.length < mostAtOnce && letters < mostLettersAtOnce)
+            return;
+        const mark = page.createElement(name);
+        mark.id = `pasted${kept.length}`;
+        mark.textContent = "-";
+        first.before(mark);
+        const content = page.createDocumentFragment();
+        nodes.forEach(node => content.append(node));
+        kept.push([mark.id, content]);
+    };
+    let text = page.body;
+    while (text.childElementCount === 1 && text.firstElementChild.nodeName === "DIV")
+        text = text.firstElementChild;
+    if (isPasted && pasteCells(text))
+        return;
+    takeWordsOfCells(text);
+    openLastLine(text);
+    if ([...text.children].some(isBlock) && isBlockSelected())
+        clearBlock();
+    const paragraphs = [...text.children].filter(isBlock);
+    setAside(paragraphs[0]?.nextSibling, node => node === paragraphs.at(-1), "div");
+    let start = page.body;
+    while (isBlock(start.firstChild) && start.firstChild.nodeName !== "TABLE") // its rows can't be parted from it
+        start = start.firstChild;
+    setAside(start.firstChild, isBlock, "a");
+    document.execCommand("insertHTML", false, page.body.innerHTML);
+    forgetSizes();
+    tidyTabs();
+    for (const [id, content] of kept) {
+        const place = document.getElementById(id);
+        const isAtCaret = place.contains(document.getSelection().focusNode);
+        place.replaceChildren(content);
+        place.removeAttribute("id");
+        if (isAtCaret) {
+            document.getSelection().selectAllChildren(place);
+            document.getSelection().collapseToEnd();
+        }
+    }
+    leavePastedLooks(chosen);
+}
+
+/** One of several lines has them for itself. */
+function insertPassage(html) {
+    const hasLines = /<(br|p)\b/.test(html);
+    if (hasLines && !getSelectionRange() && !endsWithLine("backward"))
+        document.execCommand("insertParagraph");
+    insertHtml(hasLines ? `${html}<div></div>` : html, true);
+}
+
+let pastedEnd = {};
+
+/** What he writes behind red words isn't red, also when he has looked elsewhere first. */
+function leavePastedLooks(chosen) {
+    const place = document.getSelection().focusNode;
+    pastedEnd = { place, looks: getLooks(), chosen };
+    restoreLooks(chosen);
+}
+
+function writeBehindPasted(event) {
+    const { focusNode, focusOffset } = document.getSelection();
+    const { place, looks, chosen } = pastedEnd;
+    if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType) && focusNode === place && focusOffset === place.length
+        && looks.length > 0 && getLooks().join() === looks.join()) // else he has chosen others
+        restoreLooks(chosen);
+}

@@ -1,0 +1,211 @@
+// Belongs to lmedit.js: verses that are written down become links to them.
+
+const linkedReferences = new Map(); // what they say, and how far behind them the reader was
+const longestReference = 100;
+let releasedReference = ""; // plain text while words are put before it
+
+// "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
+// "Joh 3,35-4," goes on, too.
+const finishedVerse = /\d[:.]\d+[a-d]?([-–]\d+[a-d]?|ff?)?([^\p{L}\p{N}:–-]|:\s)$|,\s?\d+[a-d]?([-–]\d+[a-d]?|ff?|ss?)?([^\p{L}\p{N}:,–-]|[:,]\s)$|\p{L}(\.\s?|\s)\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
+
+/** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
+const restOfReference = /^([\d:.–-]|,(?=\d))*?([^\p{L}\p{N}:,–-]|,(?!\d))/u;
+
+/** In "Jonah 2:1 (RV1909)" the Bible that is named may count verses in its own way. */
+function findInNamed(reference, behind) {
+    const name = behind.match(/^\s\([^()]+\)/)?.[0];
+    const found = name && external.LinkReferenceAtCaret(reference + name);
+    return found?.start === 0 ? found.url : null;
+}
+
+/** When it is named, the link is there already. */
+function countAsNamed(node, caret) {
+    const link = node.previousSibling;
+    const behind = node.data.slice(0, caret);
+    const url = behind.endsWith(")") && link?.matches?.("a[href^='lm://bcv/']") && findInNamed(link.textContent, behind);
+    if (url)
+        link.setAttribute("href", url);
+}
+
+/** One that is finished by a blank, a full stop or the line's end, such as "John 3:16-18", becomes a link. */
+function linkTypedReference(lineEnd = "") {
+    const selection = document.getSelection();
+    const { focusNode: node, focusOffset: caret } = selection;
+    if (node?.nodeType !== Node.TEXT_NODE || node.parentElement.closest("a[href]"))
+        return;
+    countAsNamed(node, caret);
+    const before = Math.max(0, caret - longestReference);
+    const typed = node.data.slice(before, caret);
+    const behindCaret = node.data.slice(caret) + (node.nextSibling?.data?.[0] ?? "");
+    const rest = /\d$/.test(typed) && behindCaret.match(restOfReference)?.[0];
+    const text = typed + (lineEnd || rest || "");
+    const found = finishedVerse.test(text) && external.LinkReferenceAtCaret(text);
+    if (!found?.isVerse)
+        return;
+    const chosen = getLooks();
+    selection.setBaseAndExtent(node, before + found.start, node, before + found.end);
+    document.execCommand("createLink", false, found.url);
+    const gap = typed.length - found.end;
+    const link = selection.focusNode.parentElement.closest("a");
+    const behind = link?.nextSibling;
+    if (gap < 0) {
+        selection.collapse(link.firstChild, typed.length - found.start);
+    } else if (behind) {
+        selection.collapse(behind, gap);
+    } else {
+        selection.collapseToEnd();
+        forgottenLooks = chosen; // in the next line
+    }
+    linkedReferences.set(text.slice(found.start, found.end), Math.max(0, gap));
+    releasedReference = "";
+}
+
+/** "Song of Solomon 2:1" and what finishes it, with one letter more: a line that begins with "1. John" may be a list's. */
+const writtenVerse = /(^|[^])([1-4]\.?\s?)?\p{Lu}\p{L}*\.?(\s((of|the|de|los)\s)*\p{Lu}\p{L}*\.?){0,3}\s?\d[\d\s:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]\s?$/u;
+
+/** What stands there belongs to the address, such as "ROM.8.28". */
+const webAddress = /(:\/\/|\bwww\.|\.[a-z]{2,}\/)\S+/g;
+
+const hide = letters => "|".repeat(letters.length);
+
+const mostPastedQuestions = 500; // each takes the program a moment
+
+/** What in that text looks like a reference and is one. */
+function* findReferences(text) {
+    const behindVerse = /(?<=\d[:.,]\s?\d+\p{L}{0,2}([-–]\d+\p{L}{0,2})?)[^\p{L}\p{N}]/gu;
+    const line = `${text}\n`.replace(webAddress, hide);
+    let start = 0;
+    let questions = 0;
+    for (const { index } of line.matchAll(behindVerse)) {
+        for (const end of [index + 1, index + 2]) { // some are finished by the blank behind a comma
+            const written = line.slice(Math.max(start, index - longestReference), end).match(writtenVerse)?.[0];
+            if (!written || !finishedVerse.test(written))
+                continue;
+            if (++questions > mostPastedQuestions)
+                return;
+            const found = external.LinkReferenceAtCaret(written);
+            if (!found?.isVerse)
+                continue;
+            const before = end - written.length;
+            start = before + found.end;
+            const named = findInNamed(written.slice(found.start, found.end), line.slice(start));
+            yield { start: before + found.start, end: start, url: named ?? found.url };
+            break;
+        }
+    }
+}
+
+/** The letters of the line before a place, or behind it. */
+function getLineBeside(text, place, step) {
+    let letters = "";
+    let [node, at] = text.data ? findLetter(text, step < 0 ? place : place - 1, step) : [];
+    while (node && letters.length < longestReference) {
+        letters = step < 0 ? node.data[at] + letters : letters + node.data[at];
+        [node, at] = findLetter(node, at, step);
+    }
+    return letters;
+}
+
+/**
+ * References in pasted text become links, as typed ones do. Where others are made of them by the words beside them, such as
+ * "1 John 4:8", they stay as they are.
+ */
+function linkReferences(page) {
+    const { startContainer, startOffset, endContainer, endOffset } = document.getSelection().getRangeAt(0);
+    const nodes = page.createTreeWalker(page.body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+    const texts = [];
+    let all = getLineBeside(startContainer, startOffset, -1);
+    let block = null;
+    while (nodes.nextNode()) {
+        const node = nodes.currentNode;
+        const around = node.parentElement.closest("p, div, h1, h2, h3, h4, h5, h6, li, dt, dd, td, th, blockquote, pre, center, body");
+        if (/^(BR|IMG)$/.test(node.nodeName) || (texts.length > 0 && around !== block))
+            all += "\n|\n";
+        block = around;
+        if (node.nodeType !== Node.TEXT_NODE)
+            continue;
+        texts.push({ node, first: all.length });
+        all += node.parentElement.closest("a") ? hide(node.data) : node.data;
+    }
+    all += getLineBeside(endContainer, endOffset, 1);
+    for (const { start, end, url } of [...findReferences(all)].reverse()) {
+        const { node, first } = texts.findLast(text => text.first <= start) ?? {};
+        if (!node || end > first + node.length)
+            continue;
+        const words = node.splitText(start - first);
+        words.splitText(end - start);
+        const link = page.createElement("a");
+        link.href = url;
+        words.before(link);
+        link.append(words);
+    }
+}
+
+/** One that ends what was written is finished by leaving it. */
+function linkLastReference() {
+    if (typedLetters < 0 || !isReaderIn(editedText) || !document.getSelection().isCollapsed || getTextBehindCaret())
+        return;
+    linkTypedReference("\n");
+    forgottenLooks = [];
+}
+
+/** Words before it may have made another one of it, such as "1 John 4:8". It may also begin the next line by now. */
+function linkNextReference() {
+    const selection = document.getSelection();
+    const { focusNode: node, focusOffset: caret } = selection;
+    const text = releasedReference;
+    if (!text || !node?.data || /\S/.test(node.data[caret - 1] ?? "") || node.parentElement.closest("a[href]"))
+        return;
+    const [next, start] = caret < node.length ? [node, caret] : [node.nextSibling, 0];
+    const typed = node.data.slice(Math.max(0, caret - longestReference), caret);
+    const found = next?.data?.startsWith(text, start) && external.LinkReferenceAtCaret(`${typed}${text} `);
+    if (found?.start !== typed.length || found.end !== typed.length + text.length)
+        return;
+    releasedReference = "";
+    selection.setBaseAndExtent(next, start, next, start + text.length);
+    document.execCommand("createLink", false, found.url);
+    const link = selection.anchorNode.parentElement.closest("a");
+    const before = link.previousSibling;
+    selection.collapse(before ?? link.firstChild, before?.length ?? 0);
+}
+
+/** Words that tell where their link leads are plain text again before they change, and a link once more when finished. */
+function releaseReference(event) {
+    const [target] = /^(insert(Text|From|Paragraph|LineBreak)|delete)/.test(event.inputType) ? event.getTargetRanges() : [];
+    if (!target)
+        return;
+    const { startContainer: start, startOffset, endContainer: end, endOffset, collapsed } = target;
+    const isLink = "a[href^='lm://bcv/']";
+    const getLink = node => node.parentElement?.closest(isLink);
+    const joins = collapsed && start.nodeType === Node.TEXT_NODE && /^[\p{L}\p{N}–-]/u.test(event.data ?? "");
+    let link = null;
+    if (getLink(start) && (joins || startOffset < start.length && (startOffset > 0 || !collapsed)))
+        link = getLink(start);
+    else if (getLink(end) && !collapsed && endOffset > 0)
+        link = getLink(end);
+    else if (joins)
+        link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
+            .find(node => node && node.matches?.(isLink));
+    const text = link?.textContent;
+    const found = text && external.LinkReferenceAtCaret(text + " ");
+    if (!found || found.start > 0 || found.end < text.length)
+        return;
+    const selection = document.getSelection();
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+    selection.selectAllChildren(link);
+    document.execCommand("unlink");
+    selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    linkedReferences.set(text, 0);
+    releasedReference = text;
+}
+
+/** Undoing the link selects its words, and the next letter would replace them. */
+function goBehindReference() {
+    const selection = document.getSelection();
+    const gap = selection.isCollapsed ? undefined : linkedReferences.get(selection.toString());
+    if (gap === undefined)
+        return;
+    selection.collapseToEnd();
+    for (let i = 0; i < gap; ++i)
+        selection.modify("move", "forward", "character");
+}
