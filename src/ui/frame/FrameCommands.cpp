@@ -181,7 +181,7 @@ void addFrameCommands(MainWindow& window)
     Commands& commands = window.commands();
 
     commands.add(openFileCommand, tr("Open..."), {[&window] { openFile(window); }}, QKeySequence::Open);
-    const auto exit = [&window] { TypedAhead::actUnlessWriting([&window] { window.close(); }); };
+    const auto exit = [&window] { TypedAhead::closeUnlessWriting([&window] { window.close(); }); };
     commands.add(exitCommand, tr("Exit"), {exit}, QKeySequence::Quit);
     commands.add(helpCommand, icon("help"), tr("Help Contents"), {[&window] { ShowHelpContents(&window); }},
                  QKeySequence::HelpContents);

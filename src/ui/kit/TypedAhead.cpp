@@ -210,6 +210,8 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         s_isByKeys = isHeard;
     if (event->type() == QEvent::Shortcut || event->type() == QEvent::MouseButtonPress)
         endPause(false); // it was meant for what is in front until then
+    if (event->type() == QEvent::MouseButtonPress)
+        m_isAtWord = false;
     if (event->type() == QEvent::KeyPress && receiver->isWindowType()) {
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
@@ -217,6 +219,8 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         const bool isModifier = key.key() == Qt::Key_Control || key.key() == Qt::Key_Shift;
         if (!isModifier && !key.isAutoRepeat())
             endPause(isLetter);
+        if (!isModifier && isPlain)
+            m_isAtWord = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         if (isLetter)
             m_sinceLetter.start();
     }
@@ -256,13 +260,25 @@ void TypedAhead::release(const void* holder)
         s_keys->handOn();
 }
 
+constexpr int typingTime = 600; // between two letters, in milliseconds
+
 void TypedAhead::actUnlessWriting(const std::function<void()>& act)
 {
-    constexpr int typingTime = 600; // between two letters, in milliseconds
-    if (!s_keys || !s_isByKeys || !s_keys->m_sinceLetter.isValid() || s_keys->m_sinceLetter.hasExpired(typingTime))
-        return act();
-    s_keys->m_afterPause = act;
-    s_keys->m_pause.start(typingTime);
+    const bool isInFlow = s_keys && s_keys->m_sinceLetter.isValid() && !s_keys->m_sinceLetter.hasExpired(typingTime);
+    isInFlow&& s_isByKeys ? s_keys->waitForPause(act) : act();
+}
+
+void TypedAhead::closeUnlessWriting(const std::function<void()>& close)
+{
+    QWidget* const text = QApplication::focusWidget();
+    const bool isAtWord = s_keys && s_keys->m_isAtWord && text && takesText(*text);
+    isAtWord&& s_isByKeys ? s_keys->waitForPause(close) : actUnlessWriting(close);
+}
+
+void TypedAhead::waitForPause(const std::function<void()>& act)
+{
+    m_afterPause = act;
+    m_pause.start(typingTime);
 }
 
 /// What waits for a pause comes now, unless he writes on.

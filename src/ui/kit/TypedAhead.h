@@ -45,6 +45,8 @@ public:
     /// A key may be hit in place of the one beside it, such as Ctrl for a capital. So in the midst of a sentence `act`
     /// waits for a moment, and isn't done when the next key is a letter.
     static void actUnlessWriting(const std::function<void()>& act);
+    /// What he'd miss more, such as his window, waits also after a rest where the next word would begin.
+    static void closeUnlessWriting(const std::function<void()>& close);
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -53,6 +55,7 @@ protected:
 private:
     void accessibilityActiveChanged(bool isActive) override { m_hasListener = isActive; }
     void waitFor(QWindow* window);
+    void waitForPause(const std::function<void()>& act);
     void endPause(bool isWriting);
     bool areHeld() const;
     bool isWindowOpening() const;
@@ -71,6 +74,7 @@ private:
     bool m_isDone = false;        ///< a dialog has come or gone, or a menu gone, since a key was pressed
     int m_coming = 0;             ///< keys that were sent again
     QElapsedTimer m_sinceLetter{};
+    bool m_isAtWord = false; ///< a blank or Return was typed last
     QTimer m_pause;
     std::function<void()> m_afterPause{};
     struct Hold {

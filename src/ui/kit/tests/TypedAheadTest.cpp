@@ -242,6 +242,26 @@ private slots:
         }
     }
 
+    void afterARestNothingClosesWhereAWordBegins()
+    {
+        QLineEdit text;
+        text.show();
+        text.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&text));
+        const TypedAhead typed(&text);
+        constexpr int rest = 700; // longer than between two letters
+        for (const auto& [last, next, closed] : {std::tuple(Qt::Key_Space, Qt::Key_E, false),
+                                                 {Qt::Key_Space, Qt::Key_Escape, true},
+                                                 {Qt::Key_A, Qt::Key_E, true}}) {
+            bool isClosed = false;
+            QTest::keyClick(text.windowHandle(), last);
+            QTest::qWait(rest);
+            TypedAhead::closeUnlessWriting([&isClosed] { isClosed = true; });
+            QTest::keyClick(text.windowHandle(), next);
+            QCOMPARE(isClosed, closed);
+        }
+    }
+
     void keysAndClicksKeepTheirOrder()
     {
         QWidget window;
