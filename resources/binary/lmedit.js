@@ -836,8 +836,10 @@ function passSlip(event) {
     const isInFlow = event.timeStamp - signTime < longestStep;
     const isSign = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
     const { focusNode, focusOffset, isCollapsed } = document.getSelection();
-    if (isSign && isInFlow && placeOfSlip && !isCollapsed)
+    if (isSign && isInFlow && placeOfSlip && !isCollapsed) {
         document.getSelection().collapse(...placeOfSlip);
+        document.execCommand("insertText", false, "A");
+    }
     placeOfSlip = null;
     const isAtWord = !/\S/.test(focusNode?.data?.[focusOffset - 1] ?? ""); // that begins here
     if (isInFlow && isAtWord && event.ctrlKey && /^a$/i.test(event.key))

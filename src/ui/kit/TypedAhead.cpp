@@ -199,6 +199,17 @@ static bool willHaveKeys(const QWindow& window)
            !(window.flags() & Qt::WindowDoesNotAcceptFocus) && !window.property("_q_showWithoutActivating").toBool();
 }
 
+/// The one that was meant, before the next letter. Keyboards of other scripts have others there.
+static void writeCapital(QObject& window, int letter, const QKeyEvent& next)
+{
+    if (letter < Qt::Key_A || letter > Qt::Key_Z || next.text().front().script() != QChar::Script_Latin)
+        return;
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent capital(type, letter, Qt::ShiftModifier, QString(QChar(letter)));
+        QCoreApplication::sendEvent(&window, &capital);
+    }
+}
+
 /// While the system looks for a window to give the keys to, they reach none.
 bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
 {
@@ -212,13 +223,17 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         endPause(false); // it was meant for what is in front until then
     if (event->type() == QEvent::MouseButtonPress)
         m_isAtWord = false;
+    if (event->type() == QEvent::Shortcut)
+        m_command = static_cast<const QShortcutEvent*>(event)->key()[0].key();
     if (event->type() == QEvent::KeyPress && receiver->isWindowType()) {
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
         const bool isLetter = isPlain && !key.text().isEmpty() && key.text().front().isPrint();
         const bool isModifier = key.key() == Qt::Key_Control || key.key() == Qt::Key_Shift;
-        if (!isModifier && !key.isAutoRepeat())
-            endPause(isLetter);
+        if (!isModifier && !key.isAutoRepeat() && endPause(isLetter) && isLetter)
+            writeCapital(*receiver, m_command, key);
+        if (!isPlain)
+            m_command = key.key();
         if (!isModifier && isPlain)
             m_isAtWord = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         if (isLetter)
@@ -282,11 +297,13 @@ void TypedAhead::waitForPause(const std::function<void()>& act)
 }
 
 /// What waits for a pause comes now, unless he writes on.
-void TypedAhead::endPause(bool isWriting)
+bool TypedAhead::endPause(bool isWriting)
 {
     m_pause.stop();
-    if (const auto act = std::exchange(m_afterPause, {}); act && !isWriting)
+    const auto act = std::exchange(m_afterPause, {});
+    if (act && !isWriting)
         act();
+    return bool(act);
 }
 
 bool TypedAhead::areHeld() const

@@ -43,7 +43,7 @@ public:
     /// Whether the last thing that the reader did was to press a key, and no click.
     static bool isByKeys() { return s_isByKeys; }
     /// A key may be hit in place of the one beside it, such as Ctrl for a capital. So in the midst of a sentence `act`
-    /// waits for a moment, and isn't done when the next key is a letter.
+    /// waits for a moment, and when the next key is a letter, the capital is written instead.
     static void actUnlessWriting(const std::function<void()>& act);
     /// What he'd miss more, such as his window, waits also after a rest where the next word would begin.
     static void closeUnlessWriting(const std::function<void()>& close);
@@ -56,7 +56,8 @@ private:
     void accessibilityActiveChanged(bool isActive) override { m_hasListener = isActive; }
     void waitFor(QWindow* window);
     void waitForPause(const std::function<void()>& act);
-    void endPause(bool isWriting);
+    /// Whether something waited for it.
+    bool endPause(bool isWriting);
     bool areHeld() const;
     bool isWindowOpening() const;
     bool areWaiting() const;
@@ -77,6 +78,7 @@ private:
     bool m_isAtWord = false; ///< a blank or Return was typed last
     QTimer m_pause;
     std::function<void()> m_afterPause{};
+    int m_command = 0; ///< the last key that was pressed with Ctrl or Alt
     struct Hold {
         int number;
         const QWindow* dialog; ///< that was open by then

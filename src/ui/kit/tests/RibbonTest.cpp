@@ -457,7 +457,7 @@ private slots:
             QTest::keyClick(keys, 'c');
             return note.text();
         };
-        QCOMPARE(write("fell. ", 0), "fell. c");
+        QCOMPARE(write("fell. ", 0), "fell. Hc");
         QCOMPARE(copied.size(), 0);
         QCOMPARE(write("fell. ", 700), "fell. ");
         QCOMPARE(write("fell.", 0), "fell.");

@@ -388,7 +388,7 @@ void HtmlEditingTest::ctrlForShiftReplacesNothing()
 {
     QWidget* const keys = m_view->focusProxy();
     for (const auto& [pause, text] :
-         {std::pair(0, "<p>All that he had in this world was lost there. nna</p>"), {700, "<p>nna</p>"}}) {
+         {std::pair(0, "<p>All that he had in this world was lost there. Anna</p>"), {700, "<p>nna</p>"}}) {
         m_editing->ShowText("<p>All that he had in this world</p>");
         QVERIFY(settle());
         QTest::keySequence(keys, QKeySequence::MoveToEndOfDocument);
