@@ -55,7 +55,7 @@ void openFile(MainWindow& window)
 void openStudyView(MainWindow& window)
 {
     CLMStudyOpenDlg dialog(window);
-    if (dialog.exec() != QDialog::Accepted || !dialog.GetStudyView() || !canLeaveSearches(window))
+    if (dialog.exec() != QDialog::Accepted || !dialog.GetStudyView())
         return;
     QStringList problems;
     dialog.GetStudyView()->Apply(window, problems);

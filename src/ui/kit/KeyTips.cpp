@@ -69,11 +69,6 @@ KeyTips::KeyTips(Ribbon* ribbon)
     m_pause.setSingleShot(true);
     m_pause.setInterval(typingTime);
     connect(&m_pause, &QTimer::timeout, this, &KeyTips::switchOver);
-    // Some keys lead elsewhere while the letters are there. Then he types for what has the keys.
-    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* focus) {
-        if (isActive() && focus && !m_ribbon->isAncestorOf(focus) && !m_ribbon->m_pages->isAncestorOf(focus))
-            hide();
-    });
 }
 
 /// The first letter of the caption that is still free, else any.
@@ -280,6 +275,10 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         m_altAlone = m_altAlone && m_isAltLast;
         return false;
     }
+    // Such as F6. He types for what it leads to. But where the program gives the keys to a text by itself, as behind
+    // one that was just closed, the next letters are still for the ribbon.
+    if (event->type() == QEvent::Shortcut)
+        hide();
     // Each key goes from the window to the widget that has the focus; once is enough.
     if (!receiver->isWidgetType()) {
         m_isFromWindow = m_isFromWindow || (isSentKey && receiver->inherits("QWidgetWindow"));

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QMouseEvent>
 #include <QScrollBar>
+#include <QTreeView>
 #include <QWindow>
 
 namespace lm
@@ -32,6 +33,18 @@ void clickLater(QWidget* text, const QMouseEvent& click)
         }
     };
     QMetaObject::invokeMethod(text, again, Qt::QueuedConnection);
+}
+
+/// By its bar, or by the arrow before one of its folders.
+bool isToSeeMore(QPoint place)
+{
+    const QWidget* const hit = QApplication::widgetAt(place);
+    const auto* const tree = qobject_cast<const QTreeView*>(hit ? hit->parentWidget() : nullptr);
+    if (!tree)
+        return qobject_cast<const QScrollBar*>(hit);
+    const QPoint spot = hit->mapFromGlobal(place);
+    const QModelIndex row = tree->indexAt(spot);
+    return tree->model() && tree->model()->hasChildren(row) && spot.x() < tree->visualRect(row).left();
 }
 
 } // namespace
@@ -72,7 +85,7 @@ bool WritersClicks::eventFilter(QObject* receiver, QEvent* event)
         return false;
     if (event->type() == QEvent::KeyPress)
         s_textLeft = nullptr;
-    if (event->type() == QEvent::MouseButtonRelease && std::exchange(m_isScrolling, false))
+    if (event->type() == QEvent::MouseButtonRelease && std::exchange(m_isLooking, false))
         writeOn();
     if (event->type() != QEvent::MouseButtonPress)
         return false;
@@ -80,7 +93,7 @@ bool WritersClicks::eventFilter(QObject* receiver, QEvent* event)
     if (!QApplication::activePopupWidget()) {
         QWidget* const focus = QApplication::focusWidget();
         s_textLeft = focus && takesText(*focus) ? focus : nullptr;
-        m_isScrolling = qobject_cast<QScrollBar*>(QApplication::widgetAt(click.globalPosition().toPoint()));
+        m_isLooking = isToSeeMore(click.globalPosition().toPoint());
         return false;
     }
     QWidget* const hit = QApplication::widgetAt(click.globalPosition().toPoint());

@@ -25,7 +25,7 @@ public:
     /// The text that had the keys before the click that the reader did last, and after which he pressed no key. Clicks
     /// in menus belong to the one that opened them.
     static QWidget* textLeft() { return s_textLeft; }
-    /// Gives it the keys again: he has only scrolled what lies beside it, by its bar.
+    /// Gives it the keys again: he has only looked for more of what lies beside it, by a bar or a folder's arrow.
     static void writeOn();
 
 protected:
@@ -33,7 +33,7 @@ protected:
 
 private:
     static inline QPointer<QWidget> s_textLeft;
-    bool m_isScrolling = false;
+    bool m_isLooking = false;
 };
 
 } // namespace lm

@@ -30,8 +30,7 @@ namespace
 
 constexpr char resultsName[] = "search.lanternist";
 constexpr int notesHelp = 517;
-constexpr qsizetype mostNamed = 12; // in one question
-constexpr int startTime = 3'000;    // after which the program rests, in milliseconds
+constexpr int startTime = 3'000; // after which the program rests, in milliseconds
 
 void run(SearchForm& form)
 {
@@ -205,35 +204,12 @@ void addSearch(MainWindow& window)
     addCommands(window.commands(), services, window);
 }
 
-static std::vector<CLMSearchResultDoc*> unsavedSearches(const MainWindow& window)
-{
-    std::vector<CLMSearchResultDoc*> unsaved;
-    for (CLMDocBase* const document : window.documents().all())
-        if (auto* const search = dynamic_cast<CLMSearchResultDoc*>(document); search && search->IsUnsaved())
-            unsaved.push_back(search);
-    return unsaved;
-}
-
 bool saveSearches(MainWindow& window)
 {
-    return std::ranges::all_of(unsavedSearches(window), &CLMSearchResultDoc::SaveResults);
-}
-
-/// One question for all of them.
-bool canLeaveSearches(MainWindow& window)
-{
-    QStringList titles;
-    for (const CLMSearchResultDoc* const search : unsavedSearches(window))
-        titles += search->GetTitle();
-    if (titles.empty())
-        return true;
-    const QString question = titles.size() == 1 ? MainWindow::tr("Do you want to save \"%1\" ?")
-                                                : MainWindow::tr("Do you want to save all of these?\n%1");
-    if (titles.size() > mostNamed)
-        titles = titles.first(mostNamed) + QStringList(QStringLiteral("..."));
-    const int answer = ShowAppTaskDialogWithContent(&window, QStringLiteral("SearchResultsSaveChanges"),
-                                                    question.arg(titles.join(u'\n')));
-    return answer == idNo || (answer == idYes && saveSearches(window));
+    return window.documents().allAgree([](CLMDocBase& document) {
+        auto* const search = dynamic_cast<CLMSearchResultDoc*>(&document);
+        return !search || !search->IsUnsaved() || search->SaveResults();
+    });
 }
 
 } // namespace lm

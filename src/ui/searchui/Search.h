@@ -8,8 +8,6 @@ class MainWindow;
 /// Enters the search dialog, the windows with results, and the pane of saved searches.
 void addSearch(MainWindow& window);
 
-/// Other windows take the place of these: asks what becomes of results that nobody saved. False: the user stays.
-bool canLeaveSearches(MainWindow& window);
 /// Saves all of them, for windows that shall come back at any time. False when that failed; the user then knows why.
 bool saveSearches(MainWindow& window);
 

@@ -188,9 +188,12 @@ QRect lm::placeBesideTexts(const MainWindow& window, const QRect& line)
     }
     if (text == whole.right()) // nobody reads there
         return window.floatingPlace();
-    if (const int beside = text - whole.left(); beside >= leastWidth)
-        return {whole.left(), whole.center().y(), beside, whole.height() / 2};
-    QRect corner(whole.center().x(), window.tabs().mapToGlobal(QPoint()).y(), whole.width() / 2, whole.height() / 3);
+    const int top = window.tabs().mapToGlobal(QPoint()).y();
+    if (const int beside = text - whole.left(); beside >= leastWidth) {
+        const QRect below(whole.left(), whole.center().y(), beside, whole.height() / 2);
+        return below.intersects(line) ? QRect(QPoint(whole.left(), top), below.topRight()) : below;
+    }
+    QRect corner(whole.center().x(), top, whole.width() / 2, whole.height() / 3);
     if (corner.intersects(line))
         corner.moveBottom(whole.bottom());
     return corner;

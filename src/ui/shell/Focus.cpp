@@ -295,26 +295,37 @@ void FocusKeeper::returnKeys()
         m_window.readOn();
 }
 
-/// Where the reader writes in this window, on the screen.
-QRect FocusKeeper::writtenLine() const
+/// Where the reader writes in this window, or what he has chosen in a list, on the screen.
+QRect FocusKeeper::usedLine() const
 {
-    QWidget* const text = QApplication::focusWidget();
-    if (!text || text->window() != &m_window || !m_window.documentOf(text))
+    QWidget* const part = QApplication::focusWidget();
+    if (!part || part->window() != &m_window)
+        return {};
+    if (const auto* const list = qobject_cast<const QAbstractItemView*>(part)) {
+        const QWidget* const rows = list->viewport();
+        const QRect row = list->visualRect(list->currentIndex()).intersected(rows->rect());
+        const QRect place = row.isEmpty() ? rows->rect() : row;
+        return {rows->mapToGlobal(place.topLeft()), place.size()};
+    }
+    if (!m_window.documentOf(part))
         return {};
     QInputMethodQueryEvent caret(Qt::ImEnabled | Qt::ImCursorRectangle);
-    QCoreApplication::sendEvent(text, &caret);
+    QCoreApplication::sendEvent(part, &caret);
     const QRect place = caret.value(Qt::ImCursorRectangle).toRect();
     // It has been scrolled away, or is none: a page in which nobody writes yet names its corner.
-    if (!caret.value(Qt::ImEnabled).toBool() || !text->rect().contains(place.topLeft()) || place.topLeft().isNull())
+    if (!caret.value(Qt::ImEnabled).toBool() || !part->rect().contains(place.topLeft()) || place.topLeft().isNull())
         return {};
-    return {text->mapToGlobal(place.topLeft()), place.size().expandedTo({1, 1})};
+    return {part->mapToGlobal(place.topLeft()), place.size().expandedTo({1, 1})};
 }
 
 bool FocusKeeper::isInTheWay(const QDockWidget& dock) const
 {
     constexpr int border = 8;
     const QRect place = dock.geometry();
-    if (place.adjusted(-border, -border, border, border).intersects(writtenLine()))
+    const QRect line = usedLine();
+    const bool isList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget());
+    // A part of a row shows enough.
+    if (isList ? place.contains(line) : place.adjusted(-border, -border, border, border).intersects(line))
         return !dock.testAttribute(Qt::WA_ShowWithoutActivating); // that goes by itself
     return place.contains(m_window.geometry().center()) &&
            (dock.isMaximized() || place.adjusted(-border, -border, border, border).contains(m_window.geometry()));
@@ -335,7 +346,7 @@ void FocusKeeper::uncover()
         // The system may remember a place on a screen that is gone, and after a start it knows no other than this one.
         QTimer::singleShot(placingTime, dock, [this, dock] {
             if (isInTheWay(*dock))
-                dock->setGeometry(placeBesideTexts(m_window, writtenLine()));
+                dock->setGeometry(placeBesideTexts(m_window, usedLine()));
             gatherFloatingDocks(m_window);
         });
     }

@@ -20,6 +20,7 @@
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
+#include "views/BookSearch.h"
 #include "views/PageDocument.h"
 #include "web/WebScheme.h"
 #include "web/WrittenText.h"
@@ -354,17 +355,25 @@ private slots:
 
         const QStringList windows = titles(*m_frame);
         m_frame->documents().closeAll();
-        CLMStudyOpenDlg open(*m_frame);
-        const qsizetype row = names(open).indexOf("Morning");
-        QVERIFY(row >= 0);
-        auto* const table = open.findChild<ReportTable*>();
-        table->setCurrentIndex(table->model()->index(int(row), 0));
-        QVERIFY(!open.GetStudyView()->GetThumbnail().isNull());
-        QStringList problems;
-        QVERIFY(open.GetStudyView()->Apply(*m_frame, problems));
-        QCOMPARE(problems, QStringList());
+        SearchWord("light", {BookId(1)});
+        const QAction* const saveSearch = m_frame->commands().action(saveResultsCommand);
+        QTRY_VERIFY(saveSearch->isEnabled());
+        const auto choose = [&names](QDialog& dialog) {
+            auto& open = dynamic_cast<CLMStudyOpenDlg&>(dialog);
+            auto* const table = open.findChild<ReportTable*>();
+            table->setCurrentIndex(table->model()->index(int(names(open).indexOf("Morning")), 0));
+            QVERIFY(!open.GetStudyView()->GetThumbnail().isNull());
+        };
+        // Nothing is asked then, whatever is open: who types on is in the windows that come.
+        answerDialogs({[&choose](QDialog& dialog) {
+            choose(dialog);
+            button(dialog, "Open")->click();
+        }});
+        m_frame->commands().run(openStudyViewCommand);
         QCOMPARE(titles(*m_frame), windows);
 
+        CLMStudyOpenDlg open(*m_frame);
+        choose(open);
         button(open, "Remove")->click();
         QVERIFY(!names(CLMStudyOpenDlg(*m_frame)).contains("Morning"));
     }

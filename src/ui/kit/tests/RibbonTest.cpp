@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenu>
+#include <QShortcut>
 #include <QSignalSpy>
 #include <QTabBar>
 #include <QTest>
@@ -485,10 +486,23 @@ private slots:
     {
         QLineEdit note(m_window.get());
         note.show();
+        const QShortcut key(Qt::Key_F6, m_window.get(), [&note] { note.setFocus(); });
         QTest::keyClick(m_window.get(), Qt::Key_F10);
-        note.setFocus(); // as F6 does
+        QTest::keyClick(m_window.get(), Qt::Key_F6);
         QTest::keyClicks(&note, "halt");
         QCOMPARE(note.text(), "halt");
+    }
+
+    void lettersAreForTheRibbonWhereverTheProgramGivesTheKeysTo()
+    {
+        const QSignalSpy chosen(m_copy, &QAction::triggered);
+        QLineEdit note(m_window.get());
+        note.show();
+        QTest::keyClick(m_window.get(), Qt::Key_F10);
+        note.setFocus(); // the one before it was just closed
+        QTest::keyClicks(&note, "hc");
+        QCOMPARE(chosen.size(), 1);
+        QCOMPARE(note.text(), "");
     }
 
     void lettersWithAltAreNotTyped()

@@ -5,6 +5,7 @@
 #include <QMenu>
 #include <QScrollBar>
 #include <QTest>
+#include <QTreeWidget>
 
 using namespace lm;
 
@@ -58,6 +59,26 @@ private slots:
         click(list);
         QTest::qWait(50);
         QVERIFY(list.hasFocus());
+    }
+
+    void whoOpensAFolderByItsArrowWritesOn()
+    {
+        const WritersClicks clicks(nullptr);
+        QTreeWidget library(&m_window);
+        library.setHeaderHidden(true);
+        auto* const folder = new QTreeWidgetItem(&library, {"Bibles"});
+        new QTreeWidgetItem(folder, {"King James"});
+        library.setGeometry(m_page.geometry());
+        library.show();
+        const QRect name = library.visualItemRect(folder);
+        for (const bool isArrow : {true, false}) {
+            m_note.setFocus();
+            const QPoint place(isArrow ? name.left() / 2 : name.left() + 5, name.center().y());
+            QTest::mouseClick(m_window.windowHandle(), Qt::LeftButton, {}, library.viewport()->mapTo(&m_window, place));
+            QTest::qWait(50);
+            QVERIFY(folder->isExpanded());
+            QCOMPARE(QApplication::focusWidget(), isArrow ? static_cast<QWidget*>(&m_note) : &library);
+        }
     }
 
     void aClickThatClosesAMenuGoesOnToTheText()

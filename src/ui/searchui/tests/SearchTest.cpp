@@ -396,6 +396,10 @@ private slots:
 
         QVERIFY(m_program->documents().close(searchWindow()));
         QVERIFY(!services().m_searches->IsKept(run));
+
+        SearchWord("nowhere", {webster}); // has nothing to lose
+        QTRY_VERIFY(!canRun(saveResultsCommand));
+        QVERIFY(!GetActiveDocument()->CreateStudyViewEntry());
     }
 
     void aSearchThatCantBeReadAtTheStartIsNotForgotten()
@@ -418,25 +422,6 @@ private slots:
         QVERIFY(store.Open(path));
         QCOMPARE(later->GetRun(), run);
         QCOMPARE(rows(later).size(), 3);
-    }
-
-    void unsavedSearchesAreAskedAboutWhenOthersTakeTheirPlace()
-    {
-        SearchWord("truth", {webster});
-        QTRY_VERIFY(canRun(saveResultsCommand));
-        const RunKey run = searchWindow()->GetRun();
-        SearchWord("nowhere", {webster}); // has nothing to lose
-        QTRY_VERIFY(!canRun(saveResultsCommand));
-        QVERIFY(!GetActiveDocument()->CreateStudyViewEntry());
-        press("Cancel");
-        QVERIFY(!canLeaveSearches(*m_program));
-        press("Don't Save");
-        QVERIFY(canLeaveSearches(*m_program));
-        QVERIFY(!services().m_searches->HasSavedResult(run));
-        press("Save");
-        QVERIFY(canLeaveSearches(*m_program));
-        QVERIFY(services().m_searches->HasSavedResult(run));
-        QVERIFY(canLeaveSearches(*m_program));
     }
 
     void theFormAsksForWhatItShows()

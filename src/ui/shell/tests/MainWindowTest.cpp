@@ -602,6 +602,39 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(!isWrittenBelow(), 30000);
     }
 
+    void aWindowOfItsOwnGoesAsideWhereOneChooses()
+    {
+        Program program;
+        auto* const list = new QListWidget;
+        list->addItems({"faith", "hope", "love"});
+        list->setCurrentRow(1);
+        program.addPane({.id = 1, .title = "Searches", .create = [=] { return list; }});
+        program.showPane(1);
+        program.open();
+        PassageDoc* const detached = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        program.floatView(detached);
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        QWidget* const window = detached->page()->window();
+        const QRect rows(list->mapToGlobal(QPoint()), list->size());
+        const auto isHidden = [&] {
+            const QRect row = list->visualItemRect(list->currentItem());
+            return window->geometry().contains({list->viewport()->mapToGlobal(row.topLeft()), row.size()});
+        };
+        for (const int seen : {rows.width() / 2, 0}) {
+            const QRect place = rows.adjusted(seen, -20, 100, 20);
+            window->setGeometry(place);
+            QCOMPARE(isHidden(), seen == 0);
+            lm::giveKeys(*detached->page());
+            QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+            lm::giveKeys(*list);
+            QTRY_COMPARE(QApplication::focusWidget(), list);
+            QTest::qWait(500);
+            QVERIFY(!isHidden());
+            QCOMPARE(window->geometry() == place, seen > 0);
+        }
+    }
+
     void aWindowOfItsOwnStaysWhereOneOnlyReads()
     {
         struct Page : QWidget {
