@@ -434,7 +434,6 @@ private:
         : QTimer(parent)
     {
         setSingleShot(true);
-        setInterval(quick);
         connect(this, &QTimer::timeout, this, &PassedPlaces::tellLast);
         qApp->installEventFilter(this);
     }
@@ -446,11 +445,14 @@ private:
             return;
         const quint64 time = std::exchange(m_time, press.timestamp());
         const int key = press.key();
-        const bool isSame = std::exchange(m_key, key) == key && m_time - time < quick;
+        const bool isOfWindows =
+            press.modifiers() & Qt::ControlModifier && (key == Qt::Key_Tab || key == Qt::Key_Backtab);
+        const int quick = isOfWindows ? quickForWindows : quickForRows;
+        const bool isSame = std::exchange(m_key, key) == key && m_time - time < quint64(quick);
         const bool isStep =
             (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Tab || key == Qt::Key_Backtab;
         if (isSame && isStep)
-            start();
+            start(quick);
         else if (isActive())
             tellLast();
     }
@@ -467,7 +469,8 @@ private:
         lm::say(std::exchange(m_words, {}));
     }
 
-    static constexpr int quick = 250; // in milliseconds
+    static constexpr int quickForRows = 250;                 // in milliseconds
+    static constexpr int quickForWindows = 2 * quickForRows; // each with a page of its own
     static constexpr std::array ofPlaces{QAccessible::Focus, QAccessible::NameChanged, QAccessible::DescriptionChanged,
                                          QAccessible::SelectionAdd, QAccessible::SelectionRemove};
 

@@ -147,8 +147,8 @@ private slots:
         list.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&list));
         QStringList said;
-        const auto press = [&](Qt::Key key, quint64 time) {
-            QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+        const auto press = [&](Qt::Key key, quint64 time, Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
+            QKeyEvent event(QEvent::KeyPress, key, modifiers);
             event.setTimestamp(time);
             QCoreApplication::sendEvent(&list, &event);
             QAccessibleEvent focus(&list, QAccessible::Focus);
@@ -165,6 +165,11 @@ private slots:
         press(Qt::Key_Up, 2000);
         press(Qt::Key_Up, 2500); // no sooner than one can listen
         QCOMPARE(said.mid(2), QStringList({"Numbers", "Leviticus"}));
+        for (const quint64 time : {3000, 3300, 3600}) // windows have more to tell
+            press(Qt::Key_Tab, time, Qt::ControlModifier);
+        QCOMPARE(said.size(), 5);
+        press(Qt::Key_Tab, 4500, Qt::ControlModifier);
+        QCOMPARE(said.size(), 7);
     }
 
     void pagesAreHeardWhenTheKeysComeToThem()
