@@ -3,7 +3,6 @@
 #include "books/BookCache.h"
 #include "books/parallel/ParallelBook.h"
 #include "core/GlobalObjects.h"
-#include "kit/Tree.h"
 #include "libraryui/ownbooks/ParallelBookDialog.h"
 #include "locations/BookLocation.h"
 #include "locations/GospelLocation.h"
@@ -55,7 +54,6 @@ CLMHistoryPane::CLMHistoryPane(CLMHistoryManager& history)
     , m_history(history)
 {
     setSelectionMode(SingleSelection);
-    setFont(lm::treeFont());
     remember(QStringLiteral("history"));
     connect(&history, &CLMHistoryManager::eventAdded, this, &CLMHistoryPane::AddEventRow);
     connect(&history, &CLMHistoryManager::eventAdded, this, &CLMHistoryPane::scrollToBottom, Qt::QueuedConnection);

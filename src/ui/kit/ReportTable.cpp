@@ -5,6 +5,7 @@
 #include "core/UserArchive.h"
 #include "kit/SavedState.h"
 #include "kit/Theme.h"
+#include "kit/Tree.h"
 #include "kit/WholeText.h"
 
 #include <QFocusEvent>
@@ -96,6 +97,7 @@ ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
     m_rows->setHorizontalHeaderLabels(headings);
     setModel(m_rows);
     setItemDelegate(new Cells(this));
+    setFont(treeFont());
     setRootIsDecorated(false);
     setUniformRowHeights(true);
     setAllColumnsShowFocus(true);

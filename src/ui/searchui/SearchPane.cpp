@@ -1,7 +1,6 @@
 #include "searchui/SearchPane.h"
 
 #include "kit/TaskDialog.h"
-#include "kit/Tree.h"
 #include "locations/LocationKinds.h"
 #include "searchui/QueryReading.h"
 #include "searchui/SearchResultDoc.h"
@@ -34,7 +33,6 @@ CLMSearchPane::CLMSearchPane(const SearchServices& services)
     , m_services(services)
 {
     setSelectionMode(SingleSelection);
-    setFont(treeFont());
     setTextElideMode(Qt::ElideMiddle); // the end tells where the search looked
     remember(QStringLiteral("searches"));
     setEmptyText(tr("Search results that you save are kept here."));

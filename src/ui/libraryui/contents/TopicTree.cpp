@@ -21,6 +21,7 @@ public:
         : m_layout(new QGridLayout(this))
     {
         setAutoFillBackground(true);
+        setFont(lm::treeFont());
         m_layout->setContentsMargins(2, 2, 2, 2);
         m_layout->setSpacing(0);
     }
@@ -99,6 +100,7 @@ QWidget* CLMTopicTree::makeLetters()
         auto* const button = new QToolButton;
         const QChar letter(u'A' + i);
         button->setText(letter);
+        button->setFont(bar->font());
         button->setCheckable(true);
         button->setChecked(i == 0);
         button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
