@@ -47,9 +47,7 @@ void openFile(MainWindow& window)
         if (!kind.fileFilter.isEmpty())
             filters += kind.fileFilter;
     filters += MainWindow::tr("All files (*)");
-    const QString path = QFileDialog::getOpenFileName(&window, MainWindow::tr("Open"), {}, filters.join(";;"));
-    if (!path.isEmpty())
-        OpenChosenFile(path);
+    OpenChosenFiles(QFileDialog::getOpenFileNames(&window, MainWindow::tr("Open"), {}, filters.join(";;")));
 }
 
 void openStudyView(MainWindow& window)

@@ -11,16 +11,20 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QFileDialog>
+#include <QFileSystemModel>
 #include <QHoverEvent>
 #include <QMenu>
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QSet>
 #include <QStyleOption>
 #include <QTableView>
 #include <QToolButton>
+#include <QTreeView>
 
 namespace lm
 {
@@ -108,6 +112,24 @@ private:
     QSet<const QWidget*> m_pointedAt; ///< as far as they have heard
 };
 
+/// Beside the names of files, dates and sizes would be cut off: the dialog reckons without the padding in its list.
+void fitColumns(const QFileDialog& dialog)
+{
+    auto* const files = dialog.findChild<QTreeView*>(QStringLiteral("treeView")); // the system's own dialog has none
+    const auto* const model = files ? qobject_cast<QFileSystemModel*>(files->model()) : nullptr;
+    if (!model)
+        return;
+    QObject::connect(model, &QFileSystemModel::directoryLoaded, files, [files] {
+        int rest = files->maximumViewportSize().width() - files->verticalScrollBar()->sizeHint().width();
+        for (int column = 1; column < files->model()->columnCount(); ++column) {
+            files->resizeColumnToContents(column);
+            rest -= files->columnWidth(column);
+        }
+        constexpr int leastName = 160;
+        files->setColumnWidth(0, std::max(rest, leastName));
+    });
+}
+
 /// What style sheets can't say.
 class Style : public QProxyStyle
 {
@@ -126,6 +148,8 @@ public:
         if (const auto* const button = qobject_cast<QAbstractButton*>(widget);
             button && button->text().isEmpty() && button->accessibleName().isEmpty())
             widget->setAccessibleName(button->toolTip());
+        if (const auto* const dialog = qobject_cast<QFileDialog*>(widget))
+            fitColumns(*dialog);
         // The controls in it have the keys. With them, it would show nothing.
         if (qobject_cast<QScrollArea*>(widget))
             widget->setFocusPolicy(Qt::NoFocus);

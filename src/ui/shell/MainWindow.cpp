@@ -189,10 +189,12 @@ void MainWindow::dropEvent(QDropEvent* event)
 {
     event->setDropAction(Qt::CopyAction);
     event->accept();
-    // A message about a file would hold the program that it comes from.
+    QStringList paths;
     for (const QUrl& file : event->mimeData()->urls())
         if (file.isLocalFile())
-            QTimer::singleShot(0, this, [path = file.toLocalFile()] { OpenChosenFile(path); });
+            paths += file.toLocalFile();
+    // A message about a file would hold the program that it comes from.
+    QTimer::singleShot(0, this, [paths] { OpenChosenFiles(paths); });
 }
 
 /// With the first page in it this becomes another window for the system. What floats above the old one would lie below

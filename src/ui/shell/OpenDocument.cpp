@@ -403,6 +403,25 @@ CLMDocBase* OpenChosenFile(const QString& path)
     return OpenBookById(installed.books.front().BOOKID);
 }
 
+void OpenChosenFiles(const QStringList& paths)
+{
+    constexpr qsizetype mostWindows = 10;
+    for (const QString& path : paths.mid(0, mostWindows))
+        OpenChosenFile(path);
+    QStringList problems;
+    std::optional<lm::LateProgress> progress(std::in_place, MainWindow::get(), MainWindow::tr("Installing books"));
+    for (qsizetype i = mostWindows; i < paths.size(); ++i) {
+        if (!progress->OnProgress(100.0F * float(i) / float(paths.size()), paths[i]))
+            break;
+        problems += EnterBooks(paths[i]).problems;
+    }
+    progress.reset();
+    problems.removeDuplicates(); // a library that can't be changed is one for all books
+    if (!problems.isEmpty())
+        ShowMessageTaskDialog(MainWindow::get(), problems.join(QStringLiteral("\n\n")),
+                              MainWindow::tr("Some books are not in the library"), OkButton, lm::TaskIcon::warning);
+}
+
 LMVolinstall::Installed EnterBooks(const QString& path)
 {
     const LM::CLMGlobalObjects& services = LM::services();

@@ -33,6 +33,8 @@ CLMDocBase* OpenDocumentFile(const QString& path);
 /// The same for what the reader chose on his disks. A book is in the library from then on: notes, searches and study
 /// views know it by its record there, and would take it for the edition that the library has.
 CLMDocBase* OpenChosenFile(const QString& path);
+/// The same for several at once. Of a whole shelf only the first ones open; the others are in the library, too.
+void OpenChosenFiles(const QStringList& paths);
 /// Takes the books of that file or folder into the library. Open windows show what they are now.
 LMVolinstall::Installed EnterBooks(const QString& path);
 /// A window of that kind, told to show the record's book.

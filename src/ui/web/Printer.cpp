@@ -10,8 +10,10 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QDir>
 #include <QFileInfo>
 #include <QLineEdit>
+#include <QMainWindow>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
 #include <QPrintEngine>
@@ -220,7 +222,7 @@ void printFile(const QPrinter& printer, const QString& path, const std::function
         const QByteArray pdf = takeSheets(readFile(path), printer.pageRanges());
         if (printer.outputFormat() == QPrinter::PdfFormat) {
             writeFile(printer.outputFileName(), pdf);
-            say(QObject::tr("saved"));
+            tellPrinted(printer);
             return end({});
         }
     } catch (const std::exception& error) {
@@ -250,6 +252,16 @@ void printPdfFile(const QString& path, const QString& title, const std::function
 {
     if (const std::shared_ptr<QPrinter> printer = choosePrinter(title))
         printFile(*printer, path, done);
+}
+
+void tellPrinted(const QPrinter& printer)
+{
+    if (printer.outputFormat() != QPrinter::PdfFormat) // the system tells of its printers
+        return;
+    const QFileInfo file(printer.outputFileName());
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const main = qobject_cast<QMainWindow*>(window))
+            sayInStatusBar(*main, QObject::tr("Saved as %1").arg(QDir::toNativeSeparators(file.absoluteFilePath())));
 }
 
 void tellUnprinted(const QString& reason)

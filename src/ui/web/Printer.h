@@ -24,7 +24,8 @@ void printFile(const QPrinter& printer, const QString& path, const std::function
 /// The same after he was asked for the printer. If he doesn't print, `done` isn't called.
 void printPdfFile(const QString& path, const QString& title, const std::function<void()>& done);
 
-/// A message to the user.
+/// Messages to the user: where the file is, and why there is none.
+void tellPrinted(const QPrinter& printer);
 void tellUnprinted(const QString& reason);
 
 } // namespace lm

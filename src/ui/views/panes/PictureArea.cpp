@@ -182,6 +182,8 @@ void printSheet(QWidget* parent, const QString& title, const std::function<void(
         return;
     }
     draw(painter);
+    if (painter.end())
+        tellPrinted(*printer);
 }
 
 } // namespace lm

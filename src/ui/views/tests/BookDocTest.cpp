@@ -393,6 +393,29 @@ private slots:
         QVERIFY(QuickFind("John 3:30-40"));
     }
 
+    void ofManyFilesOnlySomeOpen()
+    {
+        const QTemporaryDir folder;
+        QStringList paths;
+        for (int i = 0; i < 12; ++i) {
+            lm::ZidWriter book({.id = 0x01190200 + i, .title = QString("Sermon %1").arg(i)});
+            book.beginNode({.level = 0, .title = "Sermon", .startsPage = true});
+            book.text("text");
+            paths += folder.filePath(QString("%1.zid").arg(i));
+            book.write(paths.back());
+        }
+        const std::size_t before = m_program->documents().all().size();
+        OpenChosenFiles(paths);
+        QCOMPARE(m_program->documents().all().size(), before + 10);
+        for (const QString& path : paths) {
+            const LMLibrary::BookPtr book = LM::services().m_library->FindBookByLocation(path);
+            QVERIFY2(book, qPrintable(path));
+            if (CLMDocBase* const window = FindOpenBookDocument(book->BOOKID))
+                m_program->documents().close(window);
+            LM::services().m_library->DeleteBook(book->PKID);
+        }
+    }
+
     void anotherEditionOpenedFromAFileIsABookOfItsOwn()
     {
         constexpr lm::BookId first(0x01190117), second(0x02190117);

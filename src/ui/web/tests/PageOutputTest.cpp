@@ -11,12 +11,14 @@
 #include <QBuffer>
 #include <QClipboard>
 #include <QDialog>
+#include <QMainWindow>
 #include <QMimeData>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QStatusBar>
 #include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTest>
@@ -355,6 +357,7 @@ void PageOutputTest::printsToFiles()
     const QString path = folder.filePath("a.pdf");
     const QByteArray sheet = "<p style='break-after: page'>In the beginning</p>";
     const TaskPtr task = makeTask(CLMMSHtmlTask::taskPrint, sheet + sheet + "God");
+    QMainWindow window;
     QTimer::singleShot(0, [path] { printTo(path, QPageRanges::fromString("2-3")); });
     m_queue.Enqueue(task);
     QVERIFY(m_queue.Wait(*task));
@@ -365,6 +368,7 @@ void PageOutputTest::printsToFiles()
     QVERIFY2(pdf.contains("/Font"), "the text has become a picture");
     QCOMPARE(pdf.count("/Type /Page "), 2);
     QCOMPARE(pdf.count("/Footer1 "), 2);
+    QVERIFY2(window.statusBar()->currentMessage().contains(path), "the reader must learn where it is");
     QVERIFY_EXCEPTION_THROWN(lm::takeSheets(pdf, QPageRanges::fromString("3-4")), std::runtime_error);
 }
 
