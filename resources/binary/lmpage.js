@@ -1261,11 +1261,11 @@ function isWiderThanPaper(text) {
     return isWider;
 }
 
-/** Where a page lists texts, a sheet has them themselves. */
+/** Where a page lists texts, a sheet has them themselves, and nothing about the book's file. */
 function addTextsForPaper(texts) {
     const page = getTextElement();
     page.querySelector(":scope > .onPaper")?.remove();
-    page.querySelectorAll(":scope > ul").forEach(list => list.className = "onScreen");
+    page.querySelectorAll(":scope > ul, :scope > p").forEach(line => line.classList.add("onScreen"));
     const all = document.createElement("div");
     all.className = "onPaper";
     for (const [title, html] of texts) {

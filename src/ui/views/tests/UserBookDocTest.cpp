@@ -673,6 +673,15 @@ private slots:
         m_program->commands().run(lm::printPreviewCommand);
         QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, "document.querySelector('.onPaper')?.textContent").toString(),
                                   "John 3:16God so lovedJohn 3:17Not to condemn", patience);
+
+        // The whole book begins with them, and not with the place of its file.
+        FindDocView<CLMView>(m_window)->GoToSection(0);
+        QTRY_VERIFY_WITH_TIMEOUT(pageText(*m_window).contains("Book Path"), patience);
+        m_program->commands().run(lm::printPreviewCommand);
+        QTRY_VERIFY_WITH_TIMEOUT(askPage(*m_window, "Boolean(document.querySelector('.onPaper'))").toBool(), patience);
+        QCOMPARE(askPage(*m_window, "[...getTextElement().children].filter(part => !part.matches('.onScreen'))"
+                                    ".map(part => part.tagName).join()"),
+                 "H1,DIV");
     }
 
     void twoWindowsShowOneText()
