@@ -33,7 +33,7 @@ bool writeAll(QFileDevice& file, QByteArrayView bytes)
             return false;
         bytes = bytes.sliced(written);
     }
-    return file.flush();
+    return file.flush() || file.flush(); // where a part had room, only the rest is refused with a reason
 }
 
 void writeFile(const QString& path, QByteArrayView bytes)

@@ -141,13 +141,15 @@ private slots:
         QTemporaryDir folder;
         const QString path = folder.filePath(QStringLiteral("a"));
         lm::writeFile(path, "old");
-        const FullDisk full(50'000);
-        try {
-            lm::writeFile(path, QByteArray(100'000, 'x'));
-            QFAIL("written");
-        } catch (const lm::FileError& error) {
-            // The system's words for a file that may not grow.
-            QVERIFY2(QString::fromUtf8(error.what()).endsWith(qt_error_string(EFBIG)), error.what());
+        const FullDisk full(5'000);
+        for (const int size : {10'000, 100'000}) {
+            try {
+                lm::writeFile(path, QByteArray(size, 'x'));
+                QFAIL("written");
+            } catch (const lm::FileError& error) {
+                // The system's words for a file that may not grow.
+                QVERIFY2(QString::fromUtf8(error.what()).endsWith(qt_error_string(EFBIG)), error.what());
+            }
         }
         const lm::FileError told("/notes", qt_error_string(ENOSPC)); // as the system has it
         QCOMPARE(QString::fromUtf8(told.what()), QStringLiteral("/notes: the disk is full; make room on it"));

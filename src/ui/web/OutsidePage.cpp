@@ -2,6 +2,7 @@
 
 #include "web/PageOutput.h"
 
+#include <QDir>
 #include <QWebEngineContextMenuRequest>
 #include <QWebEngineLoadingInfo>
 #include <QWebEngineProfile>
@@ -144,12 +145,22 @@ void OutsidePage::CopySelection()
                   [text = selectedText()](const QVariant& html) { copyToClipboard(html.toString(), text); });
 }
 
+/// Where it was sought tells the reader whether he can bring it back there.
+static QString explainLostFile(const QString& file)
+{
+    const QString text = OutsidePage::tr("%1 isn't there. It may have been moved or deleted.").arg(file);
+    return file.endsWith(u".pdf", Qt::CaseInsensitive)
+               ? text +
+                     OutsidePage::tr(" If you have it elsewhere, close this window. \"Edit PDF Book\", in the menu of "
+                                     "a book in the library, takes its new place.")
+               : text;
+}
+
 QString explainFailure(const QWebEngineLoadingInfo& loading)
 {
     // The engine's numbers for what happens most.
     static const QHash<int, const char*> reasons{
         {-3, ""}, // stopped, or another page was wanted meanwhile
-        {-6, QT_TR_NOOP("The file isn't there. It may have been moved or deleted.")},
         {-7, QT_TR_NOOP("The server takes too long to answer.")},
         {-100, QT_TR_NOOP("The server has ended the connection.")},
         {-101, QT_TR_NOOP("The server has ended the connection.")},
@@ -168,6 +179,9 @@ QString explainFailure(const QWebEngineLoadingInfo& loading)
                                "valid.");
     if (loading.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain)
         return OutsidePage::tr("The site has no such page, or doesn't give it out (%1).").arg(loading.errorCode());
+    constexpr int noFile = -6;
+    if (loading.errorCode() == noFile)
+        return explainLostFile(QDir::toNativeSeparators(loading.url().toLocalFile()));
     const auto reason = reasons.constFind(loading.errorCode());
     if (reason == reasons.cend())
         return OutsidePage::tr("The page can't be shown (error %1).").arg(-loading.errorCode());

@@ -43,15 +43,16 @@ QString section()
 
 QString read(const QString& folder, const Entry& entry, const QString& whenMissing)
 {
+    std::string problem = std::string("Cannot get user book ") + entry.meaning;
     try {
         const auto header = lm::IniFile::load(headerIn(folder));
         const QString value = header.text(section(), QLatin1String(entry.key), whenMissing);
         if (!value.isEmpty())
             return value;
     } catch (const lm::FileError& error) {
-        qWarning("%s", error.what());
+        problem += std::string(": ") + error.what();
     }
-    throw CSummaryInfo::userbook_error(std::string("Cannot get user book ") + entry.meaning);
+    throw CSummaryInfo::userbook_error(problem);
 }
 
 void write(const QString& folder, const Entry& entry, const QString& value)
