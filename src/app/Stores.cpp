@@ -4,6 +4,7 @@
 #include "base/DatabasePlace.h"
 #include "base/Drive.h"
 #include "base/DriveTimer.h"
+#include "base/Sqlite.h"
 #include "books/BookCache.h"
 #include "books/BookSelection.h"
 #include "books/DefaultBooks.h"
@@ -17,6 +18,7 @@
 #include "dodibooks/ZippedBook.h"
 #include "kit/ProgressWnd.h"
 #include "kit/TaskDialog.h"
+#include "locations/InternalUrl.h"
 #include "locations/Versification.h"
 #include "pages/PageStore.h"
 #include "search/SearchStore.h"
@@ -320,6 +322,28 @@ QStringList enterBooksOfWindows(LMLibrary::CLibrary& library, LMVolinstall::CLMV
     return problems;
 }
 
+/// The file of the notes knows them, too, with those that the reader has given up. So they come only if all are gone.
+void enterFeeds(LMLibrary::CLibrary& library, const QString& userData)
+try {
+    if (!library.FindBooksByCategory(ebcRssFeeds).empty())
+        return;
+    sqlite3x::sqlite3_connection notes(userData, sqlite3x::sqlite3_connection::Access::readOnly);
+    sqlite3x::sqlite3_statement feeds(notes, "select URL, TITLE from RSSCHANNEL");
+    for (sqlite3x::sqlite3_cursor feed = feeds.execute_reader(); feed.read();) {
+        const QString address = QString::fromStdString(MakeRssUrl(feed.get_string(0), 0));
+        library.AddBook({0,
+                         library.CreateBookId(ebcRssFeeds),
+                         0,
+                         feed.get_qstring(1),
+                         address,
+                         {},
+                         library.CategoryFolder(ebcRssFeeds),
+                         ebcRssFeeds});
+    }
+} catch (const std::exception& error) { // the reader hears of it when his notes are opened
+    qWarning("%s: %s", qPrintable(userData), error.what());
+}
+
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
 {
     const QString file = paths.GetLibraryFile();
@@ -356,13 +380,15 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
             problems += enterBooksOfWindows(library, {library, factory, paths.GetBooksFolder()});
             problems.append(
                 QObject::tr("%1, the list of your library, is missing. The books in your books folder and in your "
-                            "windows are entered anew; other books, your own folders, feeds and web pages are not. If "
-                            "you have that file elsewhere, end the program and put it back.")
+                            "windows are entered anew; other books, your own folders and web pages are not. If you "
+                            "have that file elsewhere, end the program and put it back.")
                     .arg(QDir::toNativeSeparators(file)));
         }
     }
-    if (isRepaired || isLost)
+    if (isRepaired || isLost) {
         scanner.RestoreParallelBooks();
+        enterFeeds(library, paths.GetUserDataFile());
+    }
     scanner.FollowMovedBooks();
     scanner.RestoreHeaders();
     if (!isReadOnly())

@@ -12,6 +12,7 @@
 #include "core/UserArchive.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
+#include "locations/InternalUrl.h"
 #include "locations/Versification.h"
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
@@ -51,6 +52,7 @@ private slots:
     void outlinesStayWhileTheirBookCantBeRead();
     void onlyBiblesTellWhatBooksAreCalled();
     void damagedFilesAreSetAside();
+    void feedsComeBackWithTheirArticles();
     void notesThatCantBeReadAreMissedAloud();
     void booksCanBeReadWithoutTheCatalogue_data();
     void booksCanBeReadWithoutTheCatalogue();
@@ -495,6 +497,21 @@ void StoresTest::damagedFilesAreSetAside()
     QVERIFY(canRead());
     CLMNote note({book, 1}, "goes on");
     QVERIFY(LM::services().m_annotations->UpdateNote(note));
+}
+
+void StoresTest::feedsComeBackWithTheirArticles()
+{
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    CLMGlobalObjects::Release();
+    sqlite3x::sqlite3_connection(CLMAppPaths().GetUserDataFile())
+        .run_script("insert into RSSCHANNEL (URL, TITLE, LINK, REFRESHED) values ('http://example.org/feed', "
+                    "'Morning', '', '')");
+    lm::writeFile(m_catalogue, QByteArray(5000, '?'));
+    lm::openLibrary(m_notices);
+    const auto feed = LM::services().m_library->FindBook("Morning");
+    QVERIFY(feed && feed->CATEGORY == ebcRssFeeds);
+    QCOMPARE(feed->LOCATION.toStdString(), MakeRssUrl("http://example.org/feed", 0));
 }
 
 void StoresTest::notesThatCantBeReadAreMissedAloud()

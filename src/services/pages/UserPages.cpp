@@ -48,7 +48,7 @@ CLMMemBufPtr BuildRssItemPage(std::int32_t id, const CLMRssFeedStore& feeds)
     const CLMRssItem item = feeds.GetItemById(id);
     lm::TemplateValues values;
     values.set("TITLE", lm::toHtml(item.title));
-    const QDateTime time = item.published().toLocalTime(); // as in the list
+    const QDateTime time = item.published();
     const QString date = QLocale().toString(time, QLocale::ShortFormat);
     values.set("DATE", lm::toHtml(time.isValid() ? date.toStdString() : item.dpubDate));
     values.set("DESCRIPTION", withoutStyleSheets(item.description));

@@ -35,7 +35,7 @@ QString writeTime(const QDateTime& time)
 
 QDateTime CLMRssItem::published() const
 {
-    return lm::readFeedTime(QString::fromStdString(dpubDate));
+    return lm::readFeedTime(QString::fromStdString(dpubDate)).toLocalTime();
 }
 
 CLMRssFeedStore::CLMRssFeedStore(const QString& userData)

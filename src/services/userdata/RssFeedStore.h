@@ -34,7 +34,7 @@ struct CLMRssItem {
     std::string dpubDate;
     bool read = false;
 
-    /// With the zone that the feed gives; invalid when the feed's text is no date.
+    /// By the reader's clock; invalid when the feed's text is no date.
     QDateTime published() const;
 };
 
