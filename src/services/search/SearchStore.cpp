@@ -200,8 +200,9 @@ std::optional<CLMSearchStore::Run> CLMSearchStore::find(RunKey run) const
 
 std::optional<CLMSearchParams> CLMSearchStore::request(RunKey run) const
 {
-    auto found = find(run);
-    return found ? std::optional(std::move(found->request)) : std::nullopt;
+    const std::lock_guard lock(m_runsMutex);
+    const auto found = m_runs.find(run); // its hits in all books would take long to copy
+    return found == m_runs.end() ? std::nullopt : std::optional(found->second.request);
 }
 
 std::vector<std::int32_t> CLMSearchStore::sectionHits(RunKey run, BookId book, std::int32_t section) const

@@ -211,13 +211,17 @@ bool EditParallelBook(QWidget* parent, BookId id)
     CLMParallelBookFile& file = *book->GetParallelBookFile();
     CLMEditParallelBookAlt dialog(parent, library(), file);
     const std::vector<std::int32_t> before = dialog.GetSelection();
+    const QString formerName = dialog.GetName();
     if (dialog.exec() != QDialog::Accepted)
         return false;
+    // Somebody else may have renamed it meanwhile.
+    const BookPtr record = library().FindBook(id);
+    const QString name = record && dialog.GetName() == formerName ? record->TITLE : dialog.GetName();
     std::vector<std::int32_t> books = dialog.GetSelection();
     if (books == before) // some may be missing just now
         std::ranges::copy_if(file.GetSettings().m_TranslationList, std::back_inserter(books),
                              [](std::int32_t book) { return !library().FindBook(book); });
-    fill(file, dialog.GetName().toStdString(), dialog.GetKind(), books);
+    fill(file, name.toStdString(), dialog.GetKind(), books);
     return saveChanges(parent, file);
 }
 

@@ -165,6 +165,15 @@ private slots:
         QVERIFY(file.Load());
         QCOMPARE(file.GetDescriptor().m_cTitle, "Both");
         QCOMPARE(file.GetSettings().m_TranslationList.size(), 2u);
+
+        // Somebody else, who has the same library, gives it another name while its Bibles are chosen.
+        QTimer::singleShot(0, [&] {
+            LMLibrary::_sBook renamed = *m_library->FindBook(two->BOOKID);
+            renamed.TITLE = "Duet";
+            m_library->UpdateBook(renamed);
+        });
+        fillIn([&] { QVERIFY(EditParallelBook(nullptr, two->BOOKID)); }, {});
+        QCOMPARE(m_library->FindBook(two->BOOKID)->TITLE, "Duet");
     }
 
     void aSetOfBiblesThatHasANameStays()
