@@ -121,8 +121,12 @@ void CProgressWnd::place()
     const QWidget* const dialog = QApplication::activeModalWidget();
     m_isAside = dialog && dialog->frameGeometry().intersects(place);
     if (m_isAside) {
-        const int frame = dialog->frameGeometry().height() - dialog->height();
-        place.moveBottom(std::max(dialog->frameGeometry().top() - frame, height()));
+        const QRect taken = dialog->frameGeometry();
+        const int frame = taken.height() - dialog->height();
+        if (const int above = taken.top() - frame - height(); above >= 0)
+            place.moveTop(above);
+        else // on a small screen: its heading stands at the left
+            place.moveRight(std::min(taken.right() + width(), dialog->screen()->availableGeometry().right()));
     }
     move(place.topLeft());
 }

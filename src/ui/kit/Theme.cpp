@@ -120,13 +120,14 @@ void fitColumns(const QFileDialog& dialog)
     if (!model)
         return;
     QObject::connect(model, &QFileSystemModel::directoryLoaded, files, [files] {
-        int rest = files->maximumViewportSize().width() - files->verticalScrollBar()->sizeHint().width();
-        for (int column = 1; column < files->model()->columnCount(); ++column) {
+        const int width = files->maximumViewportSize().width() - files->verticalScrollBar()->sizeHint().width();
+        int rest = width;
+        for (int column = 0; column < files->model()->columnCount(); ++column) {
             files->resizeColumnToContents(column);
-            rest -= files->columnWidth(column);
+            rest -= column ? files->columnWidth(column) : 0;
         }
-        constexpr int leastName = 160;
-        files->setColumnWidth(0, std::max(rest, leastName));
+        // The names are what he looks for, and some are endless.
+        files->setColumnWidth(0, std::max(rest, std::min(files->columnWidth(0), width * 2 / 3)));
     });
 }
 

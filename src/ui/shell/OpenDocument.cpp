@@ -403,19 +403,32 @@ CLMDocBase* OpenChosenFile(const QString& path)
     return OpenBookById(installed.books.front().BOOKID);
 }
 
+/// A single one is chosen in the library then.
+static LMVolinstall::Installed enterBooks(const QStringList& paths)
+{
+    const LM::CLMGlobalObjects& services = LM::services();
+    LMVolinstall::CLMVolinstall installer(*services.m_library, *services.m_bookFactory,
+                                          services.m_paths.GetBooksFolder());
+    lm::LateProgress progress(MainWindow::get(), MainWindow::tr("Installing books"));
+    LMVolinstall::Installed installed;
+    for (qsizetype i = 0; i < paths.size(); ++i) {
+        if (!progress.OnProgress(100.0F * float(i) / float(paths.size()), paths[i]))
+            break;
+        installed.append(installer.InstallBook(paths[i], &progress));
+    }
+    for (const LMLibrary::_sBook& book : installed.books)
+        ShowNewPrinting(book.BOOKID);
+    if (installed.books.size() == 1)
+        emit services.m_events->bookAdded(installed.books.front().BOOKID);
+    return installed;
+}
+
 void OpenChosenFiles(const QStringList& paths)
 {
     constexpr qsizetype mostWindows = 10;
+    QStringList problems = enterBooks(paths.mid(mostWindows)).problems;
     for (const QString& path : paths.mid(0, mostWindows))
         OpenChosenFile(path);
-    QStringList problems;
-    std::optional<lm::LateProgress> progress(std::in_place, MainWindow::get(), MainWindow::tr("Installing books"));
-    for (qsizetype i = mostWindows; i < paths.size(); ++i) {
-        if (!progress->OnProgress(100.0F * float(i) / float(paths.size()), paths[i]))
-            break;
-        problems += EnterBooks(paths[i]).problems;
-    }
-    progress.reset();
     problems.removeDuplicates(); // a library that can't be changed is one for all books
     if (!problems.isEmpty())
         ShowMessageTaskDialog(MainWindow::get(), problems.join(QStringLiteral("\n\n")),
@@ -424,16 +437,7 @@ void OpenChosenFiles(const QStringList& paths)
 
 LMVolinstall::Installed EnterBooks(const QString& path)
 {
-    const LM::CLMGlobalObjects& services = LM::services();
-    LMVolinstall::CLMVolinstall installer(*services.m_library, *services.m_bookFactory,
-                                          services.m_paths.GetBooksFolder());
-    lm::LateProgress progress(MainWindow::get(), MainWindow::tr("Installing books"));
-    LMVolinstall::Installed installed = installer.InstallBook(path, &progress);
-    for (const LMLibrary::_sBook& book : installed.books)
-        ShowNewPrinting(book.BOOKID);
-    if (installed.books.size() == 1)
-        emit services.m_events->bookAdded(installed.books.front().BOOKID);
-    return installed;
+    return enterBooks({path});
 }
 
 CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)

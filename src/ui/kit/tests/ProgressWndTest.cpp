@@ -175,9 +175,9 @@ private slots:
             CProgressWnd progress(nullptr, QStringLiteral("Reading"));
             progress.move(200, 300);
         }
-        {
+        for (const QRect place : {QRect(150, 250, 400, 300), QRect(20, 60, 300, 500)}) { // the second has no room above
             QDialog dialog;
-            dialog.setGeometry(150, 250, 400, 300);
+            dialog.setGeometry(place);
             dialog.open();
             const CProgressWnd next(nullptr, QStringLiteral("Reading"));
             QVERIFY(!dialog.frameGeometry().intersects(next.geometry()));
