@@ -14,6 +14,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScreen>
+#include <QStyle>
 #include <QWindow>
 
 #include <cmath>
@@ -122,8 +123,9 @@ void CProgressWnd::place()
     m_isAside = dialog && dialog->frameGeometry().intersects(place);
     if (m_isAside) {
         const QRect taken = dialog->frameGeometry();
-        const int frame = taken.height() - dialog->height();
-        if (const int above = taken.top() - frame - height(); above >= 0)
+        // The window manager may still be making the dialog's frame.
+        const int frame = std::max(taken.height() - dialog->height(), style()->pixelMetric(QStyle::PM_TitleBarHeight));
+        if (const int above = dialog->geometry().top() - 2 * frame - height(); above >= 0)
             place.moveTop(above);
         else // on a small screen: its heading stands at the left
             place.moveRight(std::min(taken.right() + width(), dialog->screen()->availableGeometry().right()));
