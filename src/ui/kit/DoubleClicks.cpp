@@ -49,8 +49,10 @@ bool DoubleClicks::isImpatient(const Hit& first, const Hit& second) const
     if ((second.place - first.place).manhattanLength() >= QApplication::startDragDistance())
         return false;
     const auto* const button = qobject_cast<const QAbstractButton*>(second.widget);
+    // While the program was busy, both have waited, and come at once.
     if (second.widget == first.widget)
-        return button && button->isCheckable() && !m_sinceClick.hasExpired(slowHand);
+        return button && button->isCheckable() && !m_sinceClick.hasExpired(slowHand) &&
+               second.time - m_clickedAt < slowHand;
     if (seen == m_seen.end())
         return false;
     constexpr int readingTime = 1000; // of a question, in milliseconds: what he clicks was something else before
@@ -81,10 +83,13 @@ bool DoubleClicks::eventFilter(QObject* receiver, QEvent* event)
         const QPoint where = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
         if (!m_isEarly) // a lost click hit nothing: the next one may be as early
             m_first = m_second;
-        m_second = {QApplication::widgetAt(where), QApplication::activePopupWidget(), where};
+        m_second = {QApplication::widgetAt(where), QApplication::activePopupWidget(), where,
+                    static_cast<QMouseEvent*>(event)->timestamp()};
         m_isEarly = isImpatient(m_first, m_second);
-        if (!m_isEarly)
+        if (!m_isEarly) {
             m_sinceClick.start();
+            m_clickedAt = m_second.time;
+        }
         return m_isEarly;
     }
     return event->type() == QEvent::MouseButtonDblClick && isLost(m_first, m_second);

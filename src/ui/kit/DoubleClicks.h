@@ -35,6 +35,7 @@ private:
         QPointer<QWidget> widget;
         QPointer<QWidget> popup; ///< that was open
         QPoint place;
+        quint64 time = 0; ///< of the hand, in milliseconds
     };
 
     static bool isLost(const Hit& first, const Hit& second);
@@ -42,6 +43,7 @@ private:
 
     std::unordered_map<const QObject*, QElapsedTimer> m_seen; ///< since a widget was first painted where it is
     QElapsedTimer m_sinceClick;                               ///< that wasn't lost
+    quint64 m_clickedAt = 0;                                  ///< by the hand
     Hit m_first;
     Hit m_second;
     bool m_isEarly = false;      ///< the second was lost

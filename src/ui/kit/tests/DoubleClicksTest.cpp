@@ -179,6 +179,27 @@ private slots:
         QVERIFY(!pane->isChecked());
     }
 
+    /// The program was busy, and gets at once what a calm hand did.
+    void clicksThatHadToWaitCountEach()
+    {
+        QPushButton pane;
+        pane.setCheckable(true);
+        pane.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&pane));
+        const DoubleClicks clicks(&pane);
+        const QPoint place(9, 9);
+        for (const quint64 time : {10'000, 10'800}) {
+            for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+                const bool isDown = type == QEvent::MouseButtonPress;
+                QMouseEvent hand(type, place, pane.mapToGlobal(place), Qt::LeftButton,
+                                 isDown ? Qt::LeftButton : Qt::NoButton, {});
+                hand.setTimestamp(time);
+                QApplication::sendEvent(pane.windowHandle(), &hand);
+            }
+        }
+        QVERIFY(!pane.isChecked());
+    }
+
     void stepsAreTakenOneByOne()
     {
         QPushButton next;
