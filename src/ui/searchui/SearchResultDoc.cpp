@@ -370,8 +370,9 @@ void CLMSearchResultDoc::GoToSource()
 {
     const std::optional<ResultHit> hit = m_list->GetCurrentHit();
     CLMDocBase* const book = hit ? OpenBookById(hit->book) : nullptr;
-    if (auto* const window = hit && hit->note ? FindDocView<CLMLanternistView>(book) : nullptr)
-        window->SetNotesVisible(true);
+    auto* const notes = hit && hit->note ? FindDocView<CLMLanternistView>(book) : nullptr;
+    if (notes)
+        notes->SetNotesVisible(true);
     if (!book)
         return;
     const auto place = std::make_shared<CLMBookLocation>(hit->book, hit->section);
@@ -379,6 +380,8 @@ void CLMSearchResultDoc::GoToSource()
     LM::services().m_syncObject->SyncLocation(place, book);
     if (auto* const window = dynamic_cast<CLMBookDoc*>(book))
         window->ComeFrom(this);
+    if (notes)
+        notes->GoOnInNotes();
     // What the reader wrote himself may be long, and has no verses to go to.
     const std::vector<std::int32_t> words = m_services.store.sectionHits(m_run, hit->book, hit->section);
     if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book); own && !hit->note && !words.empty())

@@ -21,6 +21,7 @@
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
 #include "views/BookSearch.h"
 #include "views/tests/ReadingDesk.h"
@@ -699,6 +700,11 @@ private slots:
         QVERIFY2(preview.startsWith("...") && preview.size() < 50, qPrintable(preview));
         QCOMPARE(marks.size(), 1u);
         QCOMPARE(preview.sliced(marks[0].begin, marks[0].end - marks[0].begin), "wisdom");
+        // What was found is the note, and there he goes on.
+        LM::CLMGlobalObjects::Instance().m_notes = std::make_shared<lmnotes::CNotesManager>(*services().m_annotations);
+        m_program->commands().run(goToSourceCommand);
+        QCOMPARE(GetActiveDocument()->GetBookId(), webster);
+        QTRY_VERIFY(FindDocView<CLMLanternistView>(GetActiveDocument())->IsReaderInNotes());
     }
 
     void subjectsAreSearchedForInOneBook()
