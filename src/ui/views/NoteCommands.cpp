@@ -49,18 +49,18 @@ void CLMBookDoc::AddNoteCommands()
 /// Who looked something up in the midst of a note goes on there, else he begins one here.
 QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
 {
+    auto* const book = dynamic_cast<CLMBookDoc*>(reader);
+    const bool isBegun = book && book->LeadsBackToNote(); // his hands were there
     for (const CLMDocBase* const document : MainWindow::get()->documents().recent()) {
         const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
         const CLMHtmlEditorPane* const note = other && other != reader ? other->m_window->notes() : nullptr;
-        if (note && other->m_window->AreNotesInSight() && note->IsBegun())
+        if (!isBegun && note && other->m_window->AreNotesInSight() && note->IsBegun())
             return tr("The note that you have begun is in \"%1\".").arg(other->GetTitle());
     }
     const QAction& note = *MainWindow::get()->commands().action(addNoteCommand);
     const QString key = note.shortcut().toString(QKeySequence::NativeText);
     if (!note.isEnabled())
         return {};
-    auto* const book = dynamic_cast<CLMBookDoc*>(reader);
-    const bool isBegun = book && book->LeadsBackToNote();
     return (isBegun ? tr("To go on with your note on %1: ").arg(book->GetNotedName(*book->m_closedNote))
                     : tr("To write a note on it: ")) +
            (key.isEmpty() ? note.text() : key);
@@ -138,6 +138,8 @@ void CLMBookDoc::FollowNotes()
         m_closedNote.reset(); // he has read on since
         if (!m_view->IsScrolling() || !(notes->GetEditor()->HasKeys() || notes->IsBegun()))
             follow();
+        else if (m_window->IsNoteBegun())
+            m_view->KeepOnWay(notes->GetLocation()->GetSection());
     });
     // Where he has scrolled on while he wrote, the note that he has begun stays until he goes to another verse.
     const auto readOn = [this, notes, follow, leaveLostText] {

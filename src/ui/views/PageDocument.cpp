@@ -44,10 +44,17 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
         const std::string url = ConvertBookLinkToUrl(link, GetBookId().value_or(BookId())).value_or(link);
         MainWindow::get()->statusBar()->showMessage(address.isEmpty() ? QString() : DescribeLink(url));
     });
-    if (auto* const contents = dynamic_cast<ContentsWindow*>(window))
+    if (auto* const contents = dynamic_cast<ContentsWindow*>(window)) {
         connect(page, &CLMHtmlView::typedInVain, this, [this, contents] {
             contents->TellOfPlace(tr("This text can only be read.") + u' ' + CLMBookDoc::FindWhereToWrite(this));
+            m_isTellingWhereToWrite = true;
         });
+        connect(&MainWindow::get()->documents(), &Documents::activated, contents,
+                [this, contents](const CLMDocBase* document) {
+                    if (document != this && std::exchange(m_isTellingWhereToWrite, false))
+                        contents->TellOfPlace({}); // he may have done it since
+                });
+    }
     connect(page, &CLMHtmlView::selectionSettled, this, &PageDocument::RefreshCommands);
     connect(page, &CLMHtmlView::loadFinished, this, &PageDocument::RefreshCommands);
 }

@@ -52,6 +52,7 @@ private:
     void AddWordSearches();
 
     CLMHtmlView* m_page;
+    bool m_isTellingWhereToWrite = false; ///< to a reader who has typed here in vain
 };
 
 } // namespace lm

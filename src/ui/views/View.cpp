@@ -438,9 +438,17 @@ bool CLMView::FollowPage(const std::string& anchor, bool isChosen)
     return true;
 }
 
+void CLMView::KeepOnWay(std::int32_t section)
+{
+    if (m_structure->GetPageRange(section) == m_structure->GetPageRange(m_section))
+        m_way.Correct(section);
+}
+
 void CLMView::LeadBack(std::int32_t section)
 {
     m_clicked.reset();
+    if (hasFocus()) // he reads on here
+        m_way.Correct(m_section);
     if (section != m_section && m_structure->GetPageRange(section) == m_structure->GetPageRange(m_section))
         CallPageScript("leadMarkerBack", {QString::fromStdString(m_structure->GetAnchor(section))});
 }

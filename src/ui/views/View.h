@@ -116,6 +116,8 @@ public:
     bool DeleteNote(std::int32_t id) override;
     void EditNote(std::int32_t id) override;
 
+    /// Back and Forward lead there, and not to where he has scrolled since on its page: he is writing about it.
+    void KeepOnWay(std::int32_t section);
     /// To a section that the reader had before scrolling, if he still sees it.
     void LeadBack(std::int32_t section);
     /// The section changes since the reader scrolled, and not since he went to another.

@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
@@ -238,6 +239,8 @@ private slots:
         const auto lines = dictionary->GetMainView()->findChildren<QLabel*>("problem");
         const auto isTold = [&](const QLabel* line) { return line->text().contains(bible->GetTitle()); };
         QTRY_VERIFY(std::ranges::any_of(lines, isTold));
+        m_program->documents().activate(bible); // as told
+        QVERIFY(std::ranges::none_of(lines, isTold));
     }
 
     void aNoteStaysWhileTheTextIsScrolledToAnotherChapter()
@@ -265,6 +268,25 @@ private slots:
         askPage(*bible, "moveMarker(last + 1)");
         QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:17");
         QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), bible->GetLocation()->GetSection());
+    }
+
+    void backAndForwardLeadToTheNoteThatOneHasBegun()
+    {
+        CLMBookDoc* const bible = openAt("John 3:14");
+        m_program->resize(1200, 1000); // with room for the text above the note
+        QVERIFY(QuickFind("John 3:16"));
+        const std::int32_t section = bible->GetLocation()->GetSection();
+        write(*bible, "Loved");
+        QTRY_VERIFY(paneOf(*bible)->IsBegun());
+        QTRY_VERIFY(askPage(*bible, "last").toInt() > 0);
+        askPage(*bible, "moveMarker(last + 1)"); // by the wheel
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:17");
+        FindDocView<CLMUserBookTOCView>(bible)->setFocus(); // to look something up in the contents
+        bible->GetCommands().at(lm::backCommand).run();
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 3:14");
+        bible->GetCommands().at(lm::forwardCommand).run();
+        QCOMPARE(bible->GetLocation()->GetSection(), section);
+        QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), section);
     }
 
     /// In the midst of a sentence he clicks into the text, does that, clicks into the pane again, and writes on.
