@@ -295,18 +295,14 @@ void FocusKeeper::returnKeys()
         m_window.readOn();
 }
 
-/// Where the reader writes in this window, or what he has chosen in a list, on the screen.
-QRect FocusKeeper::usedLine() const
+/// Where the reader writes in this window, or the list that he is in, on the screen.
+QRect FocusKeeper::usedPlace() const
 {
     QWidget* const part = QApplication::focusWidget();
     if (!part || part->window() != &m_window)
         return {};
-    if (const auto* const list = qobject_cast<const QAbstractItemView*>(part)) {
-        const QWidget* const rows = list->viewport();
-        const QRect row = list->visualRect(list->currentIndex()).intersected(rows->rect());
-        const QRect place = row.isEmpty() ? rows->rect() : row;
-        return {rows->mapToGlobal(place.topLeft()), place.size()};
-    }
+    if (qobject_cast<const QAbstractItemView*>(part))
+        return {part->mapToGlobal(QPoint()), part->size()};
     if (!m_window.documentOf(part))
         return {};
     QInputMethodQueryEvent caret(Qt::ImEnabled | Qt::ImCursorRectangle);
@@ -322,10 +318,9 @@ bool FocusKeeper::isInTheWay(const QDockWidget& dock) const
 {
     constexpr int border = 8;
     const QRect place = dock.geometry();
-    const QRect line = usedLine();
-    const bool isList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget());
-    // A part of a row shows enough.
-    if (isList ? place.contains(line) : place.adjusted(-border, -border, border, border).intersects(line))
+    const QRect used = usedPlace();
+    const bool isList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget()); // a part of it is enough
+    if (isList ? place.contains(used) : place.adjusted(-border, -border, border, border).intersects(used))
         return !dock.testAttribute(Qt::WA_ShowWithoutActivating); // that goes by itself
     return place.contains(m_window.geometry().center()) &&
            (dock.isMaximized() || place.adjusted(-border, -border, border, border).contains(m_window.geometry()));
@@ -346,7 +341,7 @@ void FocusKeeper::uncover()
         // The system may remember a place on a screen that is gone, and after a start it knows no other than this one.
         QTimer::singleShot(placingTime, dock, [this, dock] {
             if (isInTheWay(*dock))
-                dock->setGeometry(placeBesideTexts(m_window, usedLine()));
+                dock->setGeometry(placeBesideTexts(m_window, usedPlace()));
             gatherFloatingDocks(m_window);
         });
     }

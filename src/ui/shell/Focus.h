@@ -80,9 +80,9 @@ private:
     void awaitClick();
     void endDialog();
     void returnKeys();
-    QRect usedLine() const;
+    QRect usedPlace() const;
     bool isInTheWay(const QDockWidget& dock) const;
-    /// While the reader works in the main window, no other lies over it whole, nor over the line that he is in.
+    /// While the reader works in the main window, no other lies over it whole, nor over his line or list.
     void uncover();
 
     MainWindow& m_window;

@@ -606,8 +606,6 @@ private slots:
     {
         Program program;
         auto* const list = new QListWidget;
-        list->addItems({"faith", "hope", "love"});
-        list->setCurrentRow(1);
         program.addPane({.id = 1, .title = "Searches", .create = [=] { return list; }});
         program.showPane(1);
         program.open();
@@ -617,10 +615,7 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
         QWidget* const window = detached->page()->window();
         const QRect rows(list->mapToGlobal(QPoint()), list->size());
-        const auto isHidden = [&] {
-            const QRect row = list->visualItemRect(list->currentItem());
-            return window->geometry().contains({list->viewport()->mapToGlobal(row.topLeft()), row.size()});
-        };
+        const auto isHidden = [&] { return window->geometry().contains(rows); };
         for (const int seen : {rows.width() / 2, 0}) {
             const QRect place = rows.adjusted(seen, -20, 100, 20);
             window->setGeometry(place);
