@@ -13,6 +13,8 @@
 #include <QRegularExpression>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 using namespace lm;
 
 namespace
@@ -230,6 +232,13 @@ bool TaskDialog::event(QEvent* event)
 }
 
 constexpr int longestPause = 5'000; ///< of one who looks for his keys, in milliseconds
+constexpr int readingTime = 1'500;  ///< of a message, behind the last letter
+
+/// Nothing can be answered wrongly where there is but one button.
+static bool isQuestion(const TaskDialog& dialog)
+{
+    return std::ranges::count_if(dialog.findChildren<QPushButton*>(), &QWidget::isVisible) > 1;
+}
 
 /// Who types faster than he can read doesn't mean the question: Delete and Return may have been meant for a text.
 bool TaskDialog::eventFilter(QObject* button, QEvent* event)
@@ -238,7 +247,9 @@ bool TaskDialog::eventFilter(QObject* button, QEvent* event)
         const int key = static_cast<QKeyEvent*>(event)->key();
         const QString text = static_cast<QKeyEvent*>(event)->text();
         const bool isAnswer = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space;
-        if (isAnswer && (!m_inFront.hasExpired(QApplication::doubleClickInterval()) || !m_written.hasExpired()))
+        const bool isClosing = isAnswer && key != Qt::Key_Space && !isQuestion(*this);
+        const bool isWriting = m_written.remainingTime() > (isClosing ? longestPause - readingTime : 0);
+        if (isAnswer && (!m_inFront.hasExpired(QApplication::doubleClickInterval()) || isWriting))
             return true;
         // Who writes still doesn't look up, however slowly he does it, until a moment after an arrow or Tab.
         const bool isStep =

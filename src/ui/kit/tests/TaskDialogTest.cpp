@@ -109,6 +109,23 @@ private slots:
         QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("RestoreNotes")), idCancel);
     }
 
+    void aMessageGoesWithTheFirstReturnAfterAPause()
+    {
+        onMessage([](QDialog& dialog) {
+            QTest::qWait(QApplication::doubleClickInterval() + 50);
+            QTest::keyClicks(dialog.focusWidget(), "and on"); // meant for his text
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
+            QTest::qWait(1'600);
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Space); // he writes slowly
+            QVERIFY(dialog.isVisible());
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            if (dialog.isVisible())
+                dialog.reject();
+        });
+        QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("FolderExists")), idOk);
+    }
+
     void showsTextAsItIs()
     {
         QString shown;
