@@ -1728,7 +1728,29 @@ function leaveChosen(event) {
     document.getSelection().collapse(pressedChosen.startContainer, pressedChosen.startOffset);
 }
 
+/** To the engine, a raised number and the word beside it are one. */
+function leaveNumbersBesideWord() {
+    const range = getSelectionRange();
+    const [first, last] = range ? [[range.startContainer, range.startOffset], [range.endContainer, range.endOffset]] : [];
+    if (!range || range.commonAncestorContainer.isContentEditable || first[0] === last[0])
+        return;
+    const isChosen = text => range.intersectsNode(text) && !(text === first[0] && first[1] === text.length) &&
+        !(text === last[0] && last[1] === 0);
+    const texts = [];
+    for (const walker = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT); walker.nextNode();) {
+        const raised = walker.currentNode.parentElement.closest("sup");
+        if (isChosen(walker.currentNode) && !(raised && isRaisedNumber(raised)))
+            texts.push(walker.currentNode);
+    }
+    if (!texts.length)
+        return;
+    const [start, end] = [texts[0], texts.at(-1)];
+    document.getSelection().setBaseAndExtent(start, start === first[0] ? first[1] : 0,
+        end, end === last[0] ? last[1] : end.length);
+}
+
 document.addEventListener("click", leaveChosen);
+document.addEventListener("dblclick", leaveNumbersBesideWord);
 document.addEventListener("mousedown", pressOtherColumn);
 document.addEventListener("mousedown", pressText);
 document.addEventListener("mousemove", selectFromThere);

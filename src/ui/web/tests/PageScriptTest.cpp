@@ -82,6 +82,7 @@ private slots:
     void selectionStaysWhenHighlightsChange();
     void highlightOfTheSelectionIsKept();
     void wordsAreChosenByKeys();
+    void twoClicksChooseAWordWithoutItsNumbers();
     void selectionEndsWithItsVerse();
     void selectedVersesAreThoseOfTheWords();
     void selectionEndsInItsColumn();
@@ -281,6 +282,20 @@ void PageScriptTest::wordsAreChosenByKeys()
     // A letter would take the place of a word that nobody has chosen to write over.
     evaluate(*m_view, "document.getSelection().removeAllRanges(); beginReading('', true)");
     QCOMPARE(press("ArrowRight", "ctrlKey"), "");
+}
+
+void PageScriptTest::twoClicksChooseAWordWithoutItsNumbers()
+{
+    QVERIFY(showPage(*m_view, page(2)));
+    const QString choose = "{ const [verse, strongs] = document.querySelectorAll('#BookView sup');"
+                           "const text = verse.parentNode.nextSibling;"
+                           "document.getSelection().setBaseAndExtent(%1);"
+                           "document.dispatchEvent(new MouseEvent('dblclick')); }"
+                           "document.getSelection().toString()";
+    const auto chosen = [&](const char* range) { return evaluate(*m_view, choose.arg(range)).toString(); };
+    QCOMPARE(chosen("verse.firstChild, 0, text, 2"), "In");
+    QCOMPARE(chosen("text, 3, strongs.firstChild.firstChild, 2"), "the");
+    QCOMPARE(chosen("verse.firstChild, 0, verse.firstChild, 1"), "1");
 }
 
 void PageScriptTest::selectionEndsWithItsVerse()
