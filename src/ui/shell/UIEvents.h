@@ -1,6 +1,7 @@
 #pragma once
 
 #include "library/Library.h"
+#include "locations/BibleReference.h"
 #include "locations/Ids.h"
 
 #include <QObject>
@@ -29,6 +30,8 @@ signals:
     void bookAdded(lm::BookId book);
     /// A window has opened it, or a new printing of it.
     void bookShown(lm::BookId book);
+    /// The reader has read on to it in that window, or only clicked there. Others that he sees stay where they are.
+    void verseRead(const BCV& verse, const CLMDocBase* window, bool isClicked);
     /// Whatever it was, and whoever did it: the catalogue itself tells, once for many changes in a row. Other default
     /// books count as a change.
     void libraryChanged();

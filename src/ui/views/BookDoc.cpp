@@ -21,6 +21,7 @@
 #include "views/Links.h"
 #include "views/Menus.h"
 
+#include <QTimer>
 #include <QToolBar>
 
 using LM::services;
@@ -83,12 +84,21 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
             giveKeys(*m_window);
     });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
-    connect(m_view, &CLMView::clicked, this, [this] {
-        const BCV verse = m_view->GetVerseRange(m_view->GetClickedSection()).start;
-        for (CLMDocBase* const document : MainWindow::get()->documents().all())
-            if (auto* const other = dynamic_cast<CLMBookDoc*>(document); other && other != this && verse.v)
-                other->OnVerseClicked(verse);
+    connect(m_view, &CLMView::clicked, this, [this] { TellVerse(true); });
+    constexpr int pause = 300; // in milliseconds: the wheel goes over many verses
+    auto* const reading = new QTimer(this);
+    reading->setSingleShot(true);
+    reading->setInterval(pause);
+    connect(reading, &QTimer::timeout, this, [this] { TellVerse(false); });
+    connect(m_view, &CLMView::sectionChanged, reading, [this, reading] {
+        if (m_view->IsScrolling())
+            reading->start();
     });
+    connect(services().m_events.get(), &LMUI::CEventsManager::verseRead, this,
+            [this](const BCV& verse, const CLMDocBase* window) {
+                if (window != this && GetBook())
+                    OnVerseRead(verse);
+            });
     connect(&NewDay::watch(), &NewDay::begun, this, [this](QDate before, QDate today) {
         if (GetBook() && isLeftForToday(*GetBook(), FindPlaceLeft(), before))
             BeginDay(today);
@@ -279,6 +289,27 @@ void CLMBookDoc::TakeOthersAlong()
     m_placeLeft.reset();
     m_shared = m_view->GetSection();
     services().m_syncObject->SyncLocation(GetLocation(), this);
+}
+
+void CLMBookDoc::TellVerse(bool isClicked)
+{
+    const BCV verse = m_view->GetVerseRange(m_view->GetClickedSection()).start;
+    if (verse.v)
+        emit services().m_events->verseRead(verse, this, isClicked);
+}
+
+/// Bibles side by side stay as he has them. One that he comes to later shows the verse that he reads, unless he has left
+/// it in another chapter.
+void CLMBookDoc::OnVerseRead(const BCV& verse)
+{
+    if (GetBookType() != ebcBibles || m_view->isVisible() || IsBeingWritten())
+        return;
+    const auto place = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
+    const auto structure = GetBook()->GetStructure();
+    const std::int32_t here = m_view->GetSection();
+    const std::int32_t there = FindSection(*place).value_or(here);
+    if (there != here && structure->GetPageRange(there) == structure->GetPageRange(here))
+        OnSync(place, false);
 }
 
 void CLMBookDoc::ChooseInContents(std::int32_t key)

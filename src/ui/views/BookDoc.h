@@ -54,8 +54,8 @@ protected:
     QString GetPaperSource() const override;
     /// Whether the reader writes about the place that he sees here, or has only broken off.
     virtual bool IsBeingWritten() const;
-    /// In another window, which stays where it is.
-    virtual void OnVerseClicked(const BCV& /*verse*/) {}
+    /// In another window.
+    virtual void OnVerseRead(const BCV& verse);
     /// Where the book opens.
     virtual std::int32_t FindStart() const;
 
@@ -73,6 +73,7 @@ private:
     void GoTo(const CLMLocation& location);
     void TellIfLacking(const BCV& verse);
     void TakeOthersAlong();
+    void TellVerse(bool isClicked);
     bool IsWhereLinkLed() const { return m_origin && m_originStep == m_view->GetStep(); }
     void GoBack();
     void ChooseInContents(std::int32_t key);

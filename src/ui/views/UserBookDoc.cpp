@@ -395,7 +395,7 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 }
 
 /// The next item may be about it.
-void CLMUserBookDoc::OnVerseClicked(const BCV& verse)
+void CLMUserBookDoc::OnVerseRead(const BCV& verse)
 {
     m_contents->SetVerse(verse);
 }

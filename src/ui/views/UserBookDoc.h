@@ -27,7 +27,7 @@ public:
 
 protected:
     bool IsBeingWritten() const override;
-    void OnVerseClicked(const BCV& verse) override;
+    void OnVerseRead(const BCV& verse) override;
     std::int32_t FindStart() const override;
     /// Of a topic, the texts in it.
     void CompletePage() override;

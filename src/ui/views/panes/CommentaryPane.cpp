@@ -38,6 +38,11 @@ CLMCommentaryPane::CLMCommentaryPane(lm::MainWindow& window)
     m_page->chooseBook(lm::BookId(QString::fromStdString(ReadUserArchiveText(entryName()).value_or("")).toInt()));
     connect(m_page, &lm::TabbedPage::bookChosen, this,
             [](lm::BookId book) { WriteUserArchiveEntry(entryName(), std::to_string(book)); });
+    connect(LM::services().m_events.get(), &LMUI::CEventsManager::verseRead, this,
+            [this](const BCV& verse, const CLMDocBase*, bool isClicked) {
+                if (!isClicked) // he may only copy a word while he reads here
+                    OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse)), false);
+            });
     // The preferences choose commentaries, too.
     connect(LM::services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this,
             [this] { RebuildTabs(Rebuild::withOtherBooks); });

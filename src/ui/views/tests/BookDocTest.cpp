@@ -822,6 +822,25 @@ private slots:
         QTRY_COMPARE(other->GetTitle(), "WBS - Jn 4:3");
     }
 
+    void aWindowThatComesToSightIsWhereTheReaderIs()
+    {
+        CLMBookDoc* const other = m_program->open(webster);
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QVERIFY(QuickFind("John 4:2"));
+        QTRY_VERIFY(pageText(*bible).contains("Chapter 4"));
+        askPage(*bible, "moveMarker(last + 1)"); // by the wheel
+        QTRY_COMPARE(other->GetTitle(), "WBS - Jn 4:3");
+        m_program->documents().activate(other);
+        QTRY_VERIFY(pageText(*other).contains("hapter 4"));
+        askPage(*other, "external.VerseClicked(getAnchorName(last + 1))");
+        QTRY_COMPARE(bible->GetTitle(), "KJV - Jn 4:4");
+        QCOMPARE(other->GetTitle(), "WBS - Jn 4:3"); // which he sees
+        bible->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, 3, 16))));
+        askPage(*other, "external.VerseClicked(getAnchorName(last)), last");
+        QTRY_COMPARE(GetReadersPassage().v, 3);
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16"); // where he wants to find it again
+    }
+
     void whoClosesABookByAccidentReadsOnWhereHeWas()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);

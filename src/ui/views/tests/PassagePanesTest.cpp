@@ -6,6 +6,7 @@
 #include "locations/LocationKinds.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "views/BookDoc.h"
 #include "views/panes/CommentaryPane.h"
 #include "web/HtmlCtrl.h"
@@ -62,6 +63,9 @@ private slots:
         program.showPane(lm::commentaryPane);
         QCOMPARE(tabs->count(), 1);
         QTRY_VERIFY(page->GetURL() != first);
+
+        emit LM::services().m_events->verseRead(BCV(66, 1, 1), nullptr, false);
+        QCOMPARE(tabs->count(), 0);
     }
 
     void theChosenCommentaryIsInFront()
