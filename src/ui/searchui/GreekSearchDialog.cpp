@@ -127,10 +127,13 @@ void CLMGreekSearchDialog::accept()
     const QString foreign = findForeignWord(m_request.GetExpression());
     if (foreign.isEmpty())
         return AcceptRequest();
+    m_query->setFocus();
+    const QString capitals = foreign.toUpper();
+    if (QStringList{"AND", "OR", "NOT", "XOR"}.contains(capitals))
+        return m_problem->tell(tr("Between words, write %1 in capitals.").arg(capitals));
     const QString greek = findGreekWord(foreign, m_services.library, m_services.books);
     const QString problem = tr("\"%1\" names no grammatical form. Write Greek words with Greek letters").arg(foreign);
     m_problem->tell(problem + (greek.isEmpty() ? tr("; the page Word List has them all.") : tr(": %1").arg(greek)));
-    m_query->setFocus();
 }
 
 CLMGreekSearchInFoundDialog::CLMGreekSearchInFoundDialog(QWidget* parent, const SearchServices& services,

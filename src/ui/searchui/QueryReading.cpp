@@ -335,6 +335,9 @@ QString readOutPlace(const CLMSearchParams& typed, LMLibrary::CLibrary& library)
         places.prepend(tr("in all its forms"));
     if (request.kind == SearchKind::Titles)
         places.prepend(tr("in titles"));
+    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
+    if (isPhrase && request.GetExpression().size() > 1)
+        places.prepend(tr("in a row"));
     places += readOutWishes(request);
     places.removeAll(QString());
     return places.isEmpty() ? QString() : u' ' + places.join(QStringLiteral(", "));

@@ -28,10 +28,10 @@ QTextOption directionOf(const QString& text)
     return option;
 }
 
-/// The text in as many lines as there is room for; gives where the last one starts.
+/// The text in as many lines as there is room for; gives how many letters these hold.
 int layOut(QTextLayout& layout, int width, int lineHeight)
 {
-    int start = 0;
+    int end = 0;
     layout.setTextOption(directionOf(layout.text()));
     layout.beginLayout();
     for (int i = 0; i < previewLines; ++i) {
@@ -40,10 +40,10 @@ int layOut(QTextLayout& layout, int width, int lineHeight)
             break;
         line.setLineWidth(width);
         line.setPosition({0, qreal(i) * lineHeight});
-        start = line.textStart();
+        end = line.textStart() + line.textLength();
     }
     layout.endLayout();
-    return start;
+    return end;
 }
 
 /// The last line is cut where the text goes on.
@@ -56,15 +56,13 @@ void drawPreview(QPainter& painter, const QRect& room, const QString& text, cons
     for (const TextSpan& mark : marks)
         formats.push_back({int(mark.begin), int(mark.end - mark.begin), found});
 
-    const QFontMetrics metrics(font);
-    QTextLayout whole(text, font);
-    whole.setFormats(formats);
-    const int last = layOut(whole, room.width(), metrics.lineSpacing());
-    QTextLayout shown(
-        text.first(last) + metrics.elidedText(text.sliced(last), Qt::ElideRight, room.width() - look::gap), font);
-    shown.setFormats(formats);
-    layOut(shown, room.width(), metrics.lineSpacing());
-    shown.draw(&painter, room.topLeft());
+    const int lineHeight = QFontMetrics(font).lineSpacing();
+    QTextLayout layout(text, font);
+    layout.setFormats(formats);
+    int shown = layOut(layout, room.width(), lineHeight);
+    while (shown > 0 && layOut(layout, room.width(), lineHeight) < layout.text().size())
+        layout.setText(text.first(--shown) + u'\u2026');
+    layout.draw(&painter, room.topLeft());
 }
 
 } // namespace

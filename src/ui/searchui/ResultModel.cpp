@@ -21,7 +21,7 @@ namespace
 
 constexpr qsizetype previewLength = 255;
 constexpr int keptPreviews = 2000;
-constexpr qsizetype alwaysSeen = 60; // of a preview, however narrow the list
+constexpr qsizetype alwaysSeen = 45; // of a preview, however narrow the list
 constexpr qsizetype beforeHit = 25;
 
 /// Something else in place of the first letters.

@@ -19,7 +19,10 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QStandardItemModel>
 #include <QTabWidget>
+
+#include <ranges>
 
 namespace lm
 {
@@ -39,7 +42,8 @@ constexpr OptionText optionTexts[] = {
     {&CLMSearchParams::wordForms, QT_TR_NOOP("Enhanced &Word Form Search"),
      QT_TR_NOOP("Finds other forms of the words, too: love, loved, loving")},
     {&CLMSearchParams::synonyms, QT_TR_NOOP("T&hesaurus Search"), QT_TR_NOOP("Finds words of the same meaning, too")},
-    {&CLMSearchParams::jesusWords, QT_TR_NOOP("&Jesus Words Only"), nullptr},
+    {&CLMSearchParams::jesusWords, QT_TR_NOOP("&Jesus Words Only"),
+     QT_TR_NOOP("Finds nothing in Bibles that don't mark them")},
     {&CLMSearchParams::lemma, QT_TR_NOOP("Search &Lemma"), QT_TR_NOOP("Greek words stand for all their forms")},
     {&CLMSearchParams::diacritics, QT_TR_NOOP("E&xact diacritical marks"), nullptr},
 };
@@ -58,6 +62,22 @@ constexpr Operator operators[] = {
     {QT_TRANSLATE_NOOP("lm::SearchForm", "? ( Match 1 and only 1 characters )"), "?"},
     {"(", " ( "},
     {")", " ) "},
+};
+
+/// In the list it says where it looked. The field gets its words alone.
+class EarlierSearch : public QStandardItem
+{
+public:
+    EarlierSearch(const QString& words, const QString& place)
+        : QStandardItem(words + place)
+        , m_words(words)
+    {
+    }
+
+    QVariant data(int role) const override { return role == Qt::EditRole ? m_words : QStandardItem::data(role); }
+
+private:
+    QString m_words;
 };
 
 } // namespace
@@ -280,8 +300,11 @@ void SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> fi
     m_history = m_services.store.LoadAllParams();
     std::erase_if(m_history, [=](const CLMSearchParams& request) { return !isOfThisKind(request); });
     std::ranges::reverse(m_history);
-    for (std::size_t i = 0; i < std::min(m_history.size(), historyLength); ++i)
-        m_query->addItem(m_history[i].GetSearchString());
+    for (CLMSearchParams request : m_history | std::views::take(historyLength)) {
+        PrepareSearch(request);
+        qobject_cast<QStandardItemModel*>(m_query->model())
+            ->appendRow(new EarlierSearch(request.GetSearchString(), readOutPlace(request, m_services.library)));
+    }
     m_query->clearEditText();
     const auto start = std::ranges::find(m_history, first, &CLMSearchParams::id);
     if (start != m_history.end())

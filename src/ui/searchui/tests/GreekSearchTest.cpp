@@ -17,6 +17,8 @@
 #include "web/tests/Answer.h"
 
 #include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListView>
 #include <QPushButton>
@@ -204,6 +206,11 @@ private slots:
             QTest::keyClick(query, Qt::Key_Return);
             auto* const problem = dialog.findChild<ProblemLine*>();
             QVERIFY(problem->isVisible());
+            click(dialog, "Search &whole phrase");
+            query->setText("λέγω and λαμβάνω");
+            QTest::keyClick(query, Qt::Key_Return);
+            QVERIFY(problem->findChild<QLabel*>("problem")->text().contains("AND"));
+            click(dialog, "Search &whole phrase");
             click(dialog, "Search &Lemma");
             QVERIFY(!problem->isVisible());
             query->setText("λ*:VPA λέγω:VI");
@@ -211,6 +218,14 @@ private slots:
         });
         m_program->commands().run(greekSearchCommand);
         QTRY_COMPARE(found(), QStringList({"John 1:2"}));
+        QVERIFY(GetActiveDocument()->GetTitle().contains("in a row"));
+        answerDialog([](QDialog& dialog) {
+            const auto* const earlier = dialog.findChild<QComboBox*>();
+            QVERIFY(earlier->model()->index(0, 0).data().toString().contains("in a row"));
+            QCOMPARE(earlier->itemText(0), dialog.findChild<QLineEdit*>()->text());
+            dialog.reject();
+        });
+        m_program->commands().run(greekSearchCommand);
     }
 
     void whoFindsNothingIsToldHowToWriteGreek()
