@@ -298,8 +298,8 @@ void CLMBookDoc::TellVerse(bool isClicked)
         emit services().m_events->verseRead(verse, this, isClicked);
 }
 
-/// Bibles side by side stay as he has them. One that he comes to later shows the verse that he reads, unless he has left
-/// it in another chapter.
+/// Bibles side by side stay as he has them. One that he comes to later shows the verse that he reads, unless he has
+/// left it in another chapter.
 void CLMBookDoc::OnVerseRead(const BCV& verse)
 {
     if (GetBookType() != ebcBibles || m_view->isVisible() || IsBeingWritten())
