@@ -335,8 +335,7 @@ QString readOutPlace(const CLMSearchParams& typed, LMLibrary::CLibrary& library)
         places.prepend(tr("in all its forms"));
     if (request.kind == SearchKind::Titles)
         places.prepend(tr("in titles"));
-    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
-    if (isPhrase && request.GetExpression().size() > 1)
+    if (request.kind == SearchKind::GreekPhrase && request.GetExpression().size() > 1) // usually any of them will do
         places.prepend(tr("in a row"));
     places += readOutWishes(request);
     places.removeAll(QString());
