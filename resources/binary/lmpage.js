@@ -1584,6 +1584,24 @@ function staysAtLineStart(event) {
     return isAtStart;
 }
 
+/**
+ * Whoever comes to his own text by keys is at its end, where letters would go, too. Whether they lead on from there: in
+ * a long text some only turn the page, and others mark the words that follow in sight.
+ */
+function comeToEnd({key, shiftKey})
+{
+    const {scrollHeight} = document.documentElement;
+    const turnsPage = scrollHeight > window.innerHeight && /^Arrow(Up|Down)$/.test(key);
+    const leadsOn = shiftKey ? /^(Arrow(Left|Up)|Home)$/.test(key) : /^(Arrow|Home|End)/.test(key) && !turnsPage;
+    if (!isOwnText || !leadsOn)
+        return false;
+    document.getSelection().selectAllChildren(getTextElement());
+    document.getSelection().collapseToEnd();
+    if (shiftKey)
+        window.scrollTo(0, scrollHeight);
+    return true;
+}
+
 /** Keys lead on from there, and choose words, as they do while he writes. */
 function takePlaceAlong(event) {
     const steps = { Home: ["backward", "lineboundary"], End: ["forward", "lineboundary"], ArrowUp: ["backward", "line"],
@@ -1591,7 +1609,8 @@ function takePlaceAlong(event) {
     const [direction, unit] = steps[event.key] ?? [];
     const selection = document.getSelection();
     const text = getTextElement();
-    if (event.altKey || text.isContentEditable || !isReaderIn(text))
+    const isPlaced = isReaderIn(text);
+    if (event.altKey || text.isContentEditable || !(isPlaced || comeToEnd(event)))
         return;
     if (["PageUp", "PageDown", " "].includes(event.key)) // what he types next doesn't replace words that he has left
         selection.collapseToEnd();
@@ -1600,7 +1619,7 @@ function takePlaceAlong(event) {
         return;
     if (event.shiftKey && !selection.isCollapsed) // the engine goes on from there
         return;
-    if (event.ctrlKey && unit === "lineboundary") {
+    if (unit === "lineboundary" && (event.ctrlKey || !(isPlaced || event.shiftKey))) { // as they do in pages
         const isEnd = event.key === "End";
         const end = isEnd ? text.childNodes.length : 0;
         event.shiftKey ? selection.extend(text, end) : selection.collapse(text, end);

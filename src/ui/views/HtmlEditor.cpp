@@ -215,6 +215,11 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             sayInStatusBar(
                 *window, tr("The pictures didn't come along. Copy each by itself where they are, and paste it here."));
     });
+    connect(m_editing, &HtmlEditing::filesLeft, this, [] {
+        if (MainWindow* const window = MainWindow::get())
+            sayInStatusBar(*window,
+                           tr("Only pictures can be put in as files. Open the file, copy its text, and paste that."));
+    });
     // What was typed while everything stood still comes first.
     connect(m_editing, &HtmlEditing::clipboardSilent, this, [this, warn] {
         constexpr int moment = 1000;

@@ -95,11 +95,16 @@ bool isClipboardSilent()
     return true;
 }
 
-/// That the clipboard holds as files; the engine would paste their names.
-QList<QUrl> copiedPictures()
+/// Of a file manager; the engine would paste their names, or open them in place of the text.
+QList<QUrl> filesOf(const QMimeData* data)
 {
-    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    return data && !data->hasHtml() && lm::arePictures(data->urls()) ? data->urls() : QList<QUrl>();
+    const QList<QUrl> files = data && !data->hasHtml() ? data->urls() : QList<QUrl>();
+    return std::ranges::all_of(files, &QUrl::isLocalFile) ? files : QList<QUrl>();
+}
+
+QList<QUrl> copiedFiles()
+{
+    return filesOf(QGuiApplication::clipboard()->mimeData());
 }
 
 /// They are on the web, or files that are gone or of another system.
@@ -122,7 +127,6 @@ int countLetters(QString html)
     return int(html.remove(markup).size());
 }
 
-/// At the place of the reader.
 bool changesText(const QKeyEvent& key)
 {
     constexpr QKeySequence::StandardKey changes[] = {QKeySequence::InsertParagraphSeparator,
@@ -138,13 +142,6 @@ bool changesText(const QKeyEvent& key)
                                                      QKeySequence::Underline};
     return (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
            std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
-}
-
-/// At the end of a text in which he has no place yet, as letters do. Return means no words that he has only marked.
-bool goesOnWriting(const QKeyEvent& key, bool hasSelection)
-{
-    return (key.matches(QKeySequence::InsertParagraphSeparator) && !hasSelection) || key.matches(QKeySequence::Paste) ||
-           key.matches(QKeySequence::Undo);
 }
 
 } // namespace
@@ -360,8 +357,8 @@ bool HtmlEditing::pastePictures()
         emit clipboardSilent();
         return true;
     }
-    if (const QList<QUrl> files = copiedPictures(); !files.isEmpty()) {
-        insertPictures(files);
+    if (const QList<QUrl> files = copiedFiles(); !files.isEmpty()) {
+        insertFiles(files);
         return true;
     }
     // Then the engine pastes nothing, and doesn't say so.
@@ -372,6 +369,12 @@ bool HtmlEditing::pastePictures()
     if (data && !data->hasImage() && leavesPictures(*data))
         emit picturesLeft();
     return false;
+}
+
+/// The text of others belongs to the programs that open them.
+void HtmlEditing::insertFiles(const QList<QUrl>& files)
+{
+    lm::arePictures(files) ? insertPictures(files) : emit filesLeft();
 }
 
 /// Reading photos takes seconds. The program goes on meanwhile, and what the reader does in this text waits for them.
@@ -461,9 +464,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         }
     }
     const bool isDragged = type == QEvent::DragEnter || type == QEvent::DragMove || type == QEvent::Drop;
-    if (isDragged && !m_isOn && isSignalConnected(wanted) && beginWithDropped(*static_cast<QDropEvent*>(event)))
-        return true;
-    if (m_isOn && isDragged && takePictures(*static_cast<QDropEvent*>(event)))
+    if (isDragged && (m_isOn || isSignalConnected(wanted)) && takeDropped(*static_cast<QDropEvent*>(event)))
         return true;
     if (m_isPassing || !(isKey || isMouse || type == QEvent::InputMethod || type == QEvent::Drop))
         return false;
@@ -485,7 +486,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
             event->accept();
         // Told of this key, the engine would paste at the next one.
         return isStanding || (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) &&
-                              (isClipboardSilent() || !copiedPictures().isEmpty()));
+                              (isClipboardSilent() || !copiedFiles().isEmpty()));
     }
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;
@@ -549,54 +550,51 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     const bool isForLetter = key.key() == Qt::Key_Shift || key.key() == Qt::Key_AltGr || key.key() == Qt::Key_CapsLock;
     if (isBlank || !(isLetter(key) || isForLetter))
         m_isAfterBlank = isBlank;
-    if (isBlank ||
-        (!isLetter(key) && !(m_hasPlace ? changesText(key) : !m_isOnLink && goesOnWriting(key, m_view.hasSelection()))))
+    // Without a place he goes on at the end. Return follows links, and means no words that he has only marked.
+    const bool isMarking = key.matches(QKeySequence::InsertParagraphSeparator) && m_view.hasSelection();
+    if (isBlank || !(isLetter(key) || (changesText(key) && (m_hasPlace || !(m_isOnLink || isMarking)))))
         return false;
     return begin(isLetter(key));
 }
 
-/// Words from elsewhere begin the writing, too. Where it's on, the engine takes them.
-bool HtmlEditing::beginWithDropped(QDropEvent& event)
+/// What comes from elsewhere begins the writing, too. Where it's on, the engine takes the words.
+bool HtmlEditing::takeDropped(QDropEvent& event)
 {
     const QMimeData& data = *event.mimeData();
+    const QList<QUrl> files = filesOf(&data);
     const auto* const source = qobject_cast<QWidget*>(event.source());
     const bool isOwn = source && (source == &m_view || m_view.isAncestorOf(source));
-    if (isOwn || data.hasUrls() || !data.hasText())
+    if (files.isEmpty() && (m_isOn || isOwn || data.hasUrls() || !data.hasText()))
         return false;
     event.setDropAction(Qt::CopyAction);
     event.accept();
     if (event.type() != QEvent::Drop)
         return true;
-    emit writingWanted();
-    if (!m_isOn)
+    const QString html = data.hasHtml() ? data.html() : data.text().toHtmlEscaped().replace("\n", "<br>");
+    const auto insert = [this, files, html] {
+        m_view.setFocus(); // he goes on writing
+        files.isEmpty() ? Execute("insertHTML", html) : insertFiles(files);
+        later([this] { m_view.activateWindow(); });
+    };
+    if (m_isOn) {
+        goToPlace("goToPlace", event.position());
+        insert();
         return true;
-    goToPlace("goToPlace", event.position());
-    Execute("insertHTML", data.hasHtml() ? data.html() : data.text().toHtmlEscaped().replace("\n", "<br>"));
-    later([this] { m_view.activateWindow(); });
+    }
+    // The bar above the text, which comes with the writing, may move it.
+    goToPlace("goToPlace", event.position(), [this, insert] {
+        emit writingWanted();
+        if (m_isOn)
+            insert();
+    });
     return true;
 }
 
 /// By a function of the page.
-void HtmlEditing::goToPlace(const char* function, const QPointF& place)
+void HtmlEditing::goToPlace(const char* function, const QPointF& place, std::function<void()> answered)
 {
-    give({.call = {function, place.x() / m_view.zoomFactor(), place.y() / m_view.zoomFactor()}});
-}
-
-/// From other programs they come as files, which the engine would open in place of the text.
-bool HtmlEditing::takePictures(QDropEvent& event)
-{
-    const QList<QUrl> files = event.mimeData()->urls();
-    if (!lm::arePictures(files))
-        return false;
-    event.setDropAction(Qt::CopyAction);
-    event.accept();
-    if (event.type() != QEvent::Drop)
-        return true;
-    goToPlace("goToPlace", event.position());
-    m_view.setFocus(); // he goes on writing
-    insertPictures(files);
-    later([this] { m_view.activateWindow(); });
-    return true;
+    give({.call = {function, place.x() / m_view.zoomFactor(), place.y() / m_view.zoomFactor()},
+          .answered = std::move(answered)});
 }
 
 /// A screen reader holds keys back, but not what the engine is told before each. It would take that for another key,

@@ -92,6 +92,8 @@ signals:
     void pictureUnread();
     /// The text comes from the web, and its pictures stay there: nothing is fetched for it.
     void picturesLeft();
+    /// Files were pasted or dropped that are no pictures.
+    void filesLeft();
     /// The program that holds the clipboard hangs.
     void clipboardSilent();
 
@@ -124,6 +126,7 @@ private:
 
     void askSoon();
     bool pastePictures();
+    void insertFiles(const QList<QUrl>& files);
     void insertPictures(const QList<QUrl>& files);
     bool isStuck() const;
     bool isTold() const { return m_typed == m_told && !m_isTouched; }
@@ -131,10 +134,9 @@ private:
     void flow();
     void pass(QEvent& event);
     bool isEarly(const QKeyEvent& key);
-    bool takePictures(QDropEvent& event);
-    void goToPlace(const char* function, const QPointF& place);
+    bool takeDropped(QDropEvent& event);
+    void goToPlace(const char* function, const QPointF& place, std::function<void()> answered = {});
     bool beginWriting(const QEvent& event);
-    bool beginWithDropped(QDropEvent& event);
     void answerInputMethod(QInputMethodQueryEvent& query) const;
 
     void leavePage();

@@ -475,6 +475,29 @@ private slots:
         }
     }
 
+    void keysLeadOnFromTheEndAfterAStart()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_seventeen);
+        QString text = "<div>one</div><div>two</div>";
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        const std::pair<QKeySequence, const char*> steps[]{
+            {QKeySequence("Ctrl+Home"), "Aone|two"},     {QKeySequence("Home"), "AAone|two"},
+            {QKeySequence("Up, Home"), "AAAone|two"},    {QKeySequence("Left, Left"), "AAAone|tAwo"},
+            {QKeySequence("Backspace"), "AAAone|tAwA"},  {QKeySequence("Ctrl+Shift+Left"), "AAAone|A"},
+            {QKeySequence("Ctrl+B"), "AAAone|A<b>A</b>"}};
+        for (const auto& [key, written] : steps) {
+            QVERIFY(m_program->documents().closeAll());
+            CLMUserBookDoc* const window = open();
+            window->GoToSection(m_seventeen);
+            waitUntil(*window, "isOwnText && getTextElement().innerText.includes('one')");
+            FindDocView<CLMView>(window)->setFocus();
+            QTest::keySequence(QApplication::focusWidget(), key);
+            write(*window, "A");
+            const QString lines = "[...getTextElement().children].map(line => line.innerHTML).join('|')";
+            QTRY_COMPARE_WITH_TIMEOUT(askPage(*window, lines), written, patience);
+        }
+    }
+
     void aReferenceIsFinishedByLeavingTheText()
     {
         edit(*m_window, m_sixteen);

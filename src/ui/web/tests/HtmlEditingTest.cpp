@@ -29,6 +29,7 @@ private slots:
     void keysThatWaitEnlargeThePageOnce();
     void returnTakesNoWordsThatAreOnlyMarked();
     void whatIsOnlyReadIsWrittenByKeysAndDrops();
+    void whatIsDroppedStaysInItsLineWhenThatMoves();
     void anotherTextTakesThePlaceOfThisOne();
     void noTextLeadsItsPageAway();
     void undoingStaysInItsText();
@@ -329,6 +330,29 @@ void HtmlEditingTest::whatIsOnlyReadIsWrittenByKeysAndDrops()
     QDropEvent drop(behind, Qt::CopyAction, &verse, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(m_view.get(), &drop);
     QTRY_COMPARE(evaluate(*m_view, "first.textContent"), "Peacebe with you");
+}
+
+void HtmlEditingTest::whatIsDroppedStaysInItsLineWhenThatMoves()
+{
+    m_editing->SetDesignMode(false);
+    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + "<p>one</p><p id=second>two</p><p>three</p>" +
+                                  MakeHtmlPageTail()->bytes()));
+    connect(m_editing, &HtmlEditing::writingWanted, this, [this] {
+        evaluate(*m_view, "document.body.style.paddingTop = second.offsetTop + 'px'"); // the bar above the text comes
+        m_editing->SetDesignMode(true);
+    });
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    QMimeData words;
+    words.setText("and a half");
+    const int line =
+        evaluate(*m_view, "(({ top, bottom }) => (top + bottom) / 2)(second.getBoundingClientRect())").toInt();
+    const QPoint behind(m_view->width() - 5, line);
+    QDragEnterEvent enter(behind, Qt::CopyAction, &words, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &enter);
+    QDropEvent drop(behind, Qt::CopyAction, &words, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &drop);
+    QTRY_COMPARE(evaluate(*m_view, "document.body.innerText.replace(/\\s+/g, ' ').trim()"), "one twoand a half three");
 }
 
 void HtmlEditingTest::anotherTextTakesThePlaceOfThisOne()

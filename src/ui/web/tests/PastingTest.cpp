@@ -61,6 +61,7 @@ private slots:
     void aLargePictureStaysInTheTextThatIsLeftAtOnce();
     void aPictureThatCannotBeReadIsTold();
     void picturesThatStayBehindAreTold();
+    void filesOfOtherProgramsAreTold();
     void aProgramThatHangsIsAskedOnce();
 };
 
@@ -973,6 +974,25 @@ void PastingTest::picturesThatStayBehindAreTold()
     QDropEvent drop({9, 9}, Qt::CopyAction, &dragged, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(m_view.get(), &drop);
     QCOMPARE(told.count(), 3);
+}
+
+void PastingTest::filesOfOtherProgramsAreTold()
+{
+    const QSignalSpy told(m_editing, &HtmlEditing::filesLeft);
+    QMimeData file;
+    file.setUrls({QUrl::fromLocalFile("/a worksheet.odt")});
+    QDragEnterEvent enter({9, 9}, Qt::CopyAction, &file, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &enter);
+    QDropEvent drop({9, 9}, Qt::CopyAction, &file, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(m_view.get(), &drop);
+    QCOMPARE(told.count(), 1);
+    auto* const copied = new QMimeData;
+    copied->setUrls(file.urls());
+    QApplication::clipboard()->setMimeData(copied);
+    m_editing->Execute("paste");
+    QCOMPARE(told.count(), 2);
+    QVERIFY(settle());
+    QCOMPARE(evaluate(*m_view, "first.textContent"), "Peace");
 }
 
 void PastingTest::aProgramThatHangsIsAskedOnce()
