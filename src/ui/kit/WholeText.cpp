@@ -3,6 +3,7 @@
 #include <QAbstractItemView>
 #include <QHelpEvent>
 #include <QResizeEvent>
+#include <QScreen>
 #include <QTextDocument>
 #include <QToolTip>
 
@@ -13,9 +14,11 @@ bool lm::showWholeText(QAbstractItemView& view, QEvent* event)
     if (!index.isValid() || index.data(Qt::ToolTipRole).isValid() ||
         view.sizeHintForIndex(index).width() <= view.visualRect(index).width())
         return false;
-    const QString text = QStringLiteral("<p style='white-space: pre'>%1</p>");
-    QToolTip::showText(help->globalPos(), text.arg(index.data().toString().toHtmlEscaped()), view.viewport(),
-                       view.visualRect(index));
+    const QString whole = index.data().toString();
+    const int line = QFontMetrics(QToolTip::font()).horizontalAdvance(whole);
+    const bool isLong = line > view.screen()->availableSize().width() / 2; // he may have typed a whole day there
+    const QString text = QStringLiteral("<p style='white-space: %1'>%2</p>").arg(isLong ? "normal" : "pre");
+    QToolTip::showText(help->globalPos(), text.arg(whole.toHtmlEscaped()), view.viewport(), view.visualRect(index));
     return true;
 }
 
