@@ -68,7 +68,9 @@ let toldLine = "";
 
 /** For the program, before the keys go elsewhere. */
 function getLineToComeBackTo() {
+    const { scrollX, scrollY } = window;
     const line = isReaderIn(editedText) ? getCaretLine().replace(/\s/g, " ") : "";
+    window.scrollTo(scrollX, scrollY); // he may be looking at other lines
     toldLine = line === "blank" ? "\n" : line;
     return toldLine;
 }

@@ -676,6 +676,13 @@ void HtmlEditing::flow()
     }
 }
 
+void HtmlEditing::offerLineOfCaret(CLMHtmlView& view)
+{
+    if (QAccessible::isActive())
+        view.CallPageScript("getLineToComeBackTo", {},
+                            [&view](const QVariant& line) { lm::offerLineOfCaret(view, line.toString()); });
+}
+
 void HtmlEditing::later(std::function<void()> what)
 {
     QMetaObject::invokeMethod(this, std::move(what), Qt::QueuedConnection);
@@ -735,8 +742,10 @@ QJsonArray HtmlEditing::takeOrders(int knock)
             WrittenText::Await(m_shown);
         showNow(order.text);
     }
-    if (m_version != m_shown->GetVersion())
+    if (m_version != m_shown->GetVersion()) {
         calls += takeText("showEditorText");
+        later([this] { offerLineOfCaret(m_view); });
+    }
     if (!order.call.isEmpty())
         calls += order.call;
     if (isMissed)
@@ -788,8 +797,10 @@ void HtmlEditing::startInPage()
     m_view.page()->runJavaScript("if (!window.startEditing) {" + QString::fromUtf8(script) + "} startEditing(..." +
                                      QString::fromUtf8(QJsonDocument(takeText(m_isEditable)).toJson()) + "); true",
                                  [editing = QPointer(this)](const QVariant& isThere) {
-                                     if (editing && isThere.toBool())
-                                         editing->knockUntilHeard();
+                                     if (!editing || !isThere.toBool())
+                                         return;
+                                     editing->knockUntilHeard();
+                                     offerLineOfCaret(editing->m_view);
                                  });
 }
 

@@ -49,6 +49,9 @@ public:
     void GoOnAt(int letter, const QString& letters) { give({.call = {"goOnAt", letter, letters, 0}}); }
     void Execute(const QString& command, const QString& value = {});
 
+    /// Screen readers say it when the keys come to the text, so it must be known before.
+    static void offerLineOfCaret(CLMHtmlView& view);
+
     /// Has the page tell what has changed, and then calls `answered`.
     void Ask(std::function<void()> answered = {});
     /// The same, and waits for the answer; the keys wait, too. For those who close the page. False when it doesn't

@@ -363,8 +363,7 @@ void CLMHtmlView::saySelection()
         if (!text.toString().isEmpty())
             offerTextToReadOn(*this);
     });
-    CallPageScript("getLineToComeBackTo", {},
-                   [this](const QVariant& line) { lm::offerLineOfCaret(*this, line.toString()); });
+    HtmlEditing::offerLineOfCaret(*this);
 }
 
 /// The engine's own signal comes later, and whoever types until then types into a page that goes.

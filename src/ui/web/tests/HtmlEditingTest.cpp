@@ -1852,6 +1852,10 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     QCOMPARE(evaluate(*m_view, arrive.arg(-1)), "Joy to you");
     QCOMPARE(evaluate(*m_view, "getLineToComeBackTo()"), "Joy to you");
     QCOMPARE(evaluate(*m_view, arrive.arg(-1)), ""); // and the one that the program knows
+    evaluate(*m_view, "document.querySelector('p').style.marginBottom = '2000px'; scrollTo(0, 0)");
+    QCOMPARE(evaluate(*m_view, "getLineToComeBackTo()"), "Joy to you");
+    QCOMPARE(evaluate(*m_view, "scrollY"), 0);
+    evaluate(*m_view, "document.querySelector('p').style.marginBottom = ''");
     const auto goTo = [this](const QString& node, int place) {
         evaluate(*m_view, QStringLiteral("document.getSelection().collapse(%1, %2)").arg(node).arg(place));
     };
