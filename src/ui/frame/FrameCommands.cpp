@@ -53,7 +53,7 @@ void openFile(MainWindow& window)
 void openStudyView(MainWindow& window)
 {
     CLMStudyOpenDlg dialog(window);
-    if (dialog.exec() != QDialog::Accepted || !dialog.GetStudyView())
+    if (dialog.exec() != QDialog::Accepted || !dialog.GetStudyView() || !saveSearches(window))
         return;
     QStringList problems;
     dialog.GetStudyView()->Apply(window, problems);

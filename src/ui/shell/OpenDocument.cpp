@@ -6,6 +6,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
+#include "kit/ScreenReader.h"
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
 #include "library/Editions.h"
@@ -426,9 +427,13 @@ static LMVolinstall::Installed enterBooks(const QStringList& paths)
 void OpenChosenFiles(const QStringList& paths)
 {
     constexpr qsizetype mostWindows = 10;
-    QStringList problems = enterBooks(paths.mid(mostWindows)).problems;
+    const LMVolinstall::Installed others = enterBooks(paths.mid(mostWindows));
     for (const QString& path : paths.mid(0, mostWindows))
         OpenChosenFile(path);
+    if (!others.books.empty()) // he'd miss their windows
+        lm::sayInStatusBar(*MainWindow::get(),
+                           MainWindow::tr("Not opened, but in your library: %1 more").arg(others.books.size()));
+    QStringList problems = others.problems;
     problems.removeDuplicates(); // a library that can't be changed is one for all books
     if (!problems.isEmpty())
         ShowMessageTaskDialog(MainWindow::get(), problems.join(QStringLiteral("\n\n")),

@@ -17,6 +17,7 @@
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
+#include "search/SearchStore.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "userdata/AnnotationStore.h"
@@ -364,13 +365,15 @@ private slots:
             table->setCurrentIndex(table->model()->index(int(names(open).indexOf("Morning")), 0));
             QVERIFY(!open.GetStudyView()->GetThumbnail().isNull());
         };
-        // Nothing is asked then, whatever is open: who types on is in the windows that come.
+        // Nothing is asked then, and nothing lost, whatever is open: who types on is in the windows that come.
+        const std::size_t saved = LM::services().m_searches->LoadAllResults().size();
         answerDialogs({[&choose](QDialog& dialog) {
             choose(dialog);
             button(dialog, "Open")->click();
         }});
         m_frame->commands().run(openStudyViewCommand);
         QCOMPARE(titles(*m_frame), windows);
+        QCOMPARE(LM::services().m_searches->LoadAllResults().size(), saved + 1);
 
         CLMStudyOpenDlg open(*m_frame);
         choose(open);

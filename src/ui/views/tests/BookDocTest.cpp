@@ -28,6 +28,7 @@
 
 #include <QLabel>
 #include <QSignalSpy>
+#include <QStatusBar>
 #include <QTest>
 
 #include <csignal>
@@ -407,6 +408,7 @@ private slots:
         const std::size_t before = m_program->documents().all().size();
         OpenChosenFiles(paths);
         QCOMPARE(m_program->documents().all().size(), before + 10);
+        QVERIFY(m_program->statusBar()->currentMessage().contains("in your library: 2"));
         for (const QString& path : paths) {
             const LMLibrary::BookPtr book = LM::services().m_library->FindBookByLocation(path);
             QVERIFY2(book, qPrintable(path));
