@@ -1588,9 +1588,8 @@ function staysAtLineStart(event) {
  * Whoever comes to his own text by keys is at its end, where letters would go, too. Whether they lead on from there: in
  * a long text some only turn the page, and others mark the words that follow in sight.
  */
-function comeToEnd({key, shiftKey})
-{
-    const {scrollHeight} = document.documentElement;
+function comeToEnd({ key, shiftKey }) {
+    const { scrollHeight } = document.documentElement;
     const turnsPage = scrollHeight > window.innerHeight && /^Arrow(Up|Down)$/.test(key);
     const leadsOn = shiftKey ? /^(Arrow(Left|Up)|Home)$/.test(key) : /^(Arrow|Home|End)/.test(key) && !turnsPage;
     if (!isOwnText || !leadsOn)
