@@ -115,4 +115,5 @@ private:
     std::optional<std::int32_t> m_closedNote; ///< begun, and back when he opens it at once again, scrolled or not
     bool m_isLeftInNote = false;              ///< when he closed the book, he was writing there
     bool m_isTextGone = false; ///< from the book, since a new edition came while he was writing a note on it
+    static inline const CLMBookDoc* s_lastNoted = nullptr; ///< the last one in whose notes he wrote; may have ended
 };

@@ -50,17 +50,18 @@ void CLMBookDoc::AddNoteCommands()
 QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
 {
     auto* const book = dynamic_cast<CLMBookDoc*>(reader);
-    const bool isBegun = book && book->LeadsBackToNote(); // his hands were there
     for (const CLMDocBase* const document : MainWindow::get()->documents().recent()) {
         const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
         const CLMHtmlEditorPane* const note = other && other != reader ? other->m_window->notes() : nullptr;
-        if (!isBegun && note && other->m_window->AreNotesInSight() && note->IsBegun())
+        if (note && other->m_window->AreNotesInSight() && note->IsBegun() &&
+            (other == s_lastNoted || !book || !book->LeadsBackToNote()))
             return tr("The note that you have begun is in \"%1\".").arg(other->GetTitle());
     }
     const QAction& note = *MainWindow::get()->commands().action(addNoteCommand);
     const QString key = note.shortcut().toString(QKeySequence::NativeText);
     if (!note.isEnabled())
         return {};
+    const bool isBegun = book && book->LeadsBackToNote();
     return (isBegun ? tr("To go on with your note on %1: ").arg(book->GetNotedName(*book->m_closedNote))
                     : tr("To write a note on it: ")) +
            (key.isEmpty() ? note.text() : key);
@@ -149,7 +150,10 @@ void CLMBookDoc::FollowNotes()
         else
             follow();
     };
-    connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, [this, readOn] {
+    connect(notes->GetEditor(), &HtmlEditor::textLeft, notes, [this, notes, readOn, step = quint64()]() mutable {
+        const quint64 now = notes->GetEditor()->GetEditing().GetStep();
+        if (std::exchange(step, now) != now)
+            s_lastNoted = this;
         if (!m_window->IsNoteBegun())
             readOn();
     });

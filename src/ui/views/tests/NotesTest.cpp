@@ -243,6 +243,27 @@ private slots:
         QVERIFY(std::ranges::none_of(lines, isTold));
     }
 
+    void ofTwoNotesWhoTypesInVainIsLedToTheLastOne()
+    {
+        CLMBookDoc* const dictionary = m_program->open(easton);
+        dictionary->GoToSection(2);
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const auto lines = bible->GetMainView()->findChildren<QLabel*>("problem");
+        for (CLMBookDoc* const last : {dictionary, bible}) {
+            for (CLMBookDoc* const written : {last == bible ? dictionary : bible, last}) {
+                m_program->documents().activate(written);
+                write(*written, "Loved");
+                QTRY_VERIFY(paneOf(*written)->IsBegun());
+            }
+            m_program->documents().activate(bible);
+            QWidget* const text = FindDocView<CLMView>(bible)->focusProxy();
+            text->setFocus();
+            QTest::keyClick(text, 'a');
+            const QString told = last == bible ? "your note on Jn 3:16" : dictionary->GetTitle();
+            QTRY_VERIFY(std::ranges::any_of(lines, [&](const QLabel* line) { return line->text().contains(told); }));
+        }
+    }
+
     void aNoteStaysWhileTheTextIsScrolledToAnotherChapter()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
