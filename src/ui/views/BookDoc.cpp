@@ -299,10 +299,12 @@ void CLMBookDoc::TellVerse(bool isClicked)
 }
 
 /// Bibles side by side stay as he has them. One that he comes to later shows the verse that he reads, unless he has
-/// left it in another chapter.
+/// left it in another chapter, or has begun a note in it: he goes on with that when he comes back.
 void CLMBookDoc::OnVerseRead(const BCV& verse)
 {
-    if (GetBookType() != ebcBibles || m_view->isVisible() || IsBeingWritten())
+    const CLMHtmlEditorPane* const notes = m_window->notes();
+    const bool isNoteBegun = m_closedNote || (notes && notes->IsBegun());
+    if (GetBookType() != ebcBibles || m_view->isVisible() || IsBeingWritten() || isNoteBegun)
         return;
     const auto place = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
     const auto structure = GetBook()->GetStructure();

@@ -10,6 +10,7 @@
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "shell/StudyView.h"
+#include "shell/UIEvents.h"
 #include "userdata/NewPrinting.h"
 #include "userdata/NotesManager.h"
 #include "views/BookDoc.h"
@@ -262,6 +263,19 @@ private slots:
             const QString told = last == bible ? "your note on Jn 3:16" : dictionary->GetTitle();
             QTRY_VERIFY(std::ranges::any_of(lines, [&](const QLabel* line) { return line->text().contains(told); }));
         }
+    }
+
+    void aNoteStaysWhileOneReadsInAnotherBible()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::int32_t section = bible->GetLocation()->GetSection();
+        write(*bible, "Loved");
+        QTRY_VERIFY(paneOf(*bible)->IsBegun());
+        FindDocView<CLMView>(bible)->focusProxy()->setFocus(); // to read
+        m_program->open(webster);
+        QTRY_VERIFY(!FindDocView<CLMView>(bible)->isVisible());
+        emit LM::services().m_events->verseRead(BCV(43, 3, 18), nullptr, true);
+        QCOMPARE(paneOf(*bible)->GetLocation()->GetSection(), section);
     }
 
     void aNoteStaysWhileTheTextIsScrolledToAnotherChapter()
