@@ -95,16 +95,12 @@ bool isClipboardSilent()
     return true;
 }
 
-/// Of a file manager; the engine would paste their names, or open them in place of the text.
-QList<QUrl> filesOf(const QMimeData* data)
-{
-    const QList<QUrl> files = data && !data->hasHtml() ? data->urls() : QList<QUrl>();
-    return std::ranges::all_of(files, &QUrl::isLocalFile) ? files : QList<QUrl>();
-}
-
+/// From a file manager; the engine would paste their names.
 QList<QUrl> copiedFiles()
 {
-    return filesOf(QGuiApplication::clipboard()->mimeData());
+    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+    const QList<QUrl> files = data && !data->hasHtml() ? data->urls() : QList<QUrl>();
+    return std::ranges::all_of(files, &QUrl::isLocalFile) ? files : QList<QUrl>();
 }
 
 /// They are on the web, or files that are gone or of another system.
@@ -561,10 +557,13 @@ bool HtmlEditing::beginWriting(const QEvent& event)
 bool HtmlEditing::takeDropped(QDropEvent& event)
 {
     const QMimeData& data = *event.mimeData();
-    const QList<QUrl> files = filesOf(&data);
+    // Pages give theirs as files, too. Other files the window opens, such as books.
+    const QList<QUrl> files = lm::arePictures(data.urls()) ? data.urls() : QList<QUrl>();
     const auto* const source = qobject_cast<QWidget*>(event.source());
     const bool isOwn = source && (source == &m_view || m_view.isAncestorOf(source));
-    if (files.isEmpty() && (m_isOn || isOwn || data.hasUrls() || !data.hasText()))
+    if (!m_isOn && isOwn)
+        return false;
+    if (files.isEmpty() && (m_isOn || data.hasUrls() || !data.hasText()))
         return false;
     event.setDropAction(Qt::CopyAction);
     event.accept();

@@ -95,7 +95,7 @@ signals:
     void pictureUnread();
     /// The text comes from the web, and its pictures stay there: nothing is fetched for it.
     void picturesLeft();
-    /// Files were pasted or dropped that are no pictures.
+    /// Files were pasted that are no pictures.
     void filesLeft();
     /// The program that holds the clipboard hangs.
     void clipboardSilent();

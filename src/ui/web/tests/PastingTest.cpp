@@ -816,6 +816,7 @@ void PastingTest::filesOfPicturesAreDropped()
     QVERIFY(QImage(2, 2, QImage::Format_RGB32).save(file));
     QMimeData data;
     data.setUrls({QUrl::fromLocalFile(file)});
+    data.setHtml("<img src='https://x/a.png'>"); // as from a page
     m_view->resize(400, 300);
     QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
     evaluate(*m_view, "document.getSelection().collapse(first.firstChild, 2)");
@@ -983,14 +984,12 @@ void PastingTest::filesOfOtherProgramsAreTold()
     file.setUrls({QUrl::fromLocalFile("/a worksheet.odt")});
     QDragEnterEvent enter({9, 9}, Qt::CopyAction, &file, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(m_view.get(), &enter);
-    QDropEvent drop({9, 9}, Qt::CopyAction, &file, Qt::LeftButton, Qt::NoModifier);
-    QCoreApplication::sendEvent(m_view.get(), &drop);
-    QCOMPARE(told.count(), 1);
+    QVERIFY2(!enter.isAccepted(), "the window opens it, as it may be a book");
     auto* const copied = new QMimeData;
     copied->setUrls(file.urls());
     QApplication::clipboard()->setMimeData(copied);
     m_editing->Execute("paste");
-    QCOMPARE(told.count(), 2);
+    QCOMPARE(told.count(), 1);
     QVERIFY(settle());
     QCOMPARE(evaluate(*m_view, "first.textContent"), "Peace");
 }
