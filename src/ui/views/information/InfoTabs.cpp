@@ -98,9 +98,13 @@ public:
         const CLMBookPtr book = m_books.GetBook(id);
         const auto structure = book ? book->GetStructure() : nullptr;
         const auto section = structure ? structure->FindKey(reference, true) : std::nullopt;
-        if (section)
-            m_result.tabs.push_back(makeTab(id, *section, structure->GetAnchor(*section),
-                                            name == Name::title ? record.TITLE : abbreviationOr(*book, record.TITLE)));
+        if (!section)
+            return;
+        // A text on several verses has one address.
+        const std::string anchor = structure->GetAnchor(*section);
+        const std::int32_t start = structure->ParseAnchor(anchor, *section).value_or(*section);
+        m_result.tabs.push_back(
+            makeTab(id, start, anchor, name == Name::title ? record.TITLE : abbreviationOr(*book, record.TITLE)));
     }
 
     void setDefault(const BookPtr& book)

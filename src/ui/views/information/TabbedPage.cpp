@@ -80,6 +80,20 @@ QToolButton* TabbedPage::addButton(const char* icon, const QString& text)
 
 void TabbedPage::setTabs(std::vector<TabLocation> tabs, std::optional<int> defaultIndex)
 {
+    fillTabBar(std::move(tabs), defaultIndex);
+    showTab(m_tabBar->currentIndex());
+}
+
+void TabbedPage::updateTabs(std::vector<TabLocation> tabs)
+{
+    fillTabBar(std::move(tabs), {});
+    const int front = m_tabBar->currentIndex();
+    if (front >= 0 && !(m_shown.location && m_shown.location->GetURL() == m_tabs[front].location->GetURL()))
+        showTab(front);
+}
+
+void TabbedPage::fillTabBar(std::vector<TabLocation> tabs, std::optional<int> defaultIndex)
+{
     m_tabs = std::move(tabs);
     int front = findTab(m_chosen);
     if (front < 0)
@@ -94,12 +108,12 @@ void TabbedPage::setTabs(std::vector<TabLocation> tabs, std::optional<int> defau
             m_tabBar->addTab(QString(tab.name).replace(u'&', QStringLiteral("&&")));
         m_tabBar->setCurrentIndex(front);
     }
-    showTab(m_tabBar->currentIndex());
 }
 
 void TabbedPage::showMessage(const QString& title, const QString& text)
 {
     setTabs({});
+    m_shown.location = nullptr;
     m_page->ShowLocation(makeMessagePage(title, text));
 }
 

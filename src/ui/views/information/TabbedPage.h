@@ -27,6 +27,8 @@ public:
     /// The book that the reader chose is in front where it is among them, else the default one; without that, the last
     /// one that he saw.
     void setTabs(std::vector<TabLocation> tabs, std::optional<int> defaultIndex = {});
+    /// The same, but a text that is there already stays where he has scrolled it.
+    void updateTabs(std::vector<TabLocation> tabs);
     /// For the next tabs, as if the reader had done it; 0 for the default one.
     void chooseBook(BookId book)
     {
@@ -49,6 +51,7 @@ signals:
 
 private:
     int findTab(BookId book) const;
+    void fillTabBar(std::vector<TabLocation> tabs, std::optional<int> defaultIndex);
     void showTab(int index);
 
     QTabBar* m_tabBar;

@@ -11,6 +11,7 @@
 #include "views/Links.h"
 #include "views/information/TabbedPage.h"
 
+#include <QScopedValueRollback>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -40,8 +41,10 @@ CLMCommentaryPane::CLMCommentaryPane(lm::MainWindow& window)
             [](lm::BookId book) { WriteUserArchiveEntry(entryName(), std::to_string(book)); });
     connect(LM::services().m_events.get(), &LMUI::CEventsManager::verseRead, this,
             [this](const BCV& verse, const CLMDocBase*, bool isClicked) {
-                if (!isClicked) // he may only copy a word while he reads here
-                    OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse)), false);
+                if (isClicked) // he may only copy a word while he reads here
+                    return;
+                const QScopedValueRollback readingOn(m_isReadingOn, true);
+                OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse)), false);
             });
     // The preferences choose commentaries, too.
     connect(LM::services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this,
@@ -68,6 +71,8 @@ void CLMCommentaryPane::RebuildTabs(Rebuild when)
     if (tabs.empty())
         m_page->showMessage(tr("No commentary"), tr("None of your chosen commentaries speaks of this verse. The last "
                                                     "button above chooses others."));
+    else if (m_isReadingOn)
+        m_page->updateTabs(std::move(tabs));
     else
         m_page->setTabs(std::move(tabs));
 }

@@ -28,6 +28,7 @@ private:
     lm::TabbedPage* m_page;
     std::shared_ptr<CLMBookLocation> m_passage;
     std::vector<lm::BookId> m_books; ///< that speak of it
+    bool m_isReadingOn = false;      ///< the reader only scrolls
 };
 
 namespace lm

@@ -64,6 +64,13 @@ private slots:
         QCOMPARE(tabs->count(), 1);
         QTRY_VERIFY(page->GetURL() != first);
 
+        // Who only reads on finds a text on several verses where he has scrolled it.
+        QTRY_VERIFY(!page->IsLoading());
+        emit LM::services().m_events->verseRead(BCV(43, 4, 2), nullptr, false);
+        QVERIFY(!page->IsLoading());
+        goTo(verse(43, 4, 3));
+        QVERIFY(page->IsLoading());
+
         emit LM::services().m_events->verseRead(BCV(66, 1, 1), nullptr, false);
         QCOMPARE(tabs->count(), 0);
     }
