@@ -234,6 +234,10 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
             writeCapital(*receiver, m_command, key);
         if (!isPlain)
             m_command = key.key();
+        m_pressed = key.key();
+        if (m_pressed == m_meantOnce && !m_sinceThat.hasExpired(QApplication::doubleClickInterval()))
+            return true;
+        m_meantOnce = 0;
         if (!isModifier && isPlain)
             m_isAtWord = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         if (isLetter)
@@ -288,6 +292,14 @@ void TypedAhead::closeUnlessWriting(const std::function<void()>& close)
     QWidget* const text = QApplication::focusWidget();
     const bool isAtWord = s_keys && s_keys->m_isAtWord && text && takesText(*text);
     isAtWord&& s_isByKeys ? s_keys->waitForPause(close) : actUnlessWriting(close);
+}
+
+void TypedAhead::meanOnce()
+{
+    if (!s_keys)
+        return;
+    s_keys->m_meantOnce = s_keys->m_pressed;
+    s_keys->m_sinceThat.start();
 }
 
 void TypedAhead::waitForPause(const std::function<void()>& act)

@@ -40,6 +40,8 @@ public:
     static void holdForWork(bool isBreathing);
     /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
     static void callForward(QWidget& window);
+    /// The key that was pressed has led into a text. Who hits it twice in haste means it once, and no empty line.
+    static void meanOnce();
     /// Whether the last thing that the reader did was to press a key, and no click.
     static bool isByKeys() { return s_isByKeys; }
     /// A key may be hit in place of the one beside it, such as Ctrl for a capital. So in the midst of a sentence `act`
@@ -79,6 +81,9 @@ private:
     QTimer m_pause;
     std::function<void()> m_afterPause{};
     int m_command = 0; ///< the last key that was pressed with Ctrl or Alt
+    int m_pressed = 0; ///< the last of all
+    int m_meantOnce = 0;
+    QElapsedTimer m_sinceThat{};
     struct Hold {
         int number;
         const QWindow* dialog; ///< that was open by then

@@ -83,8 +83,10 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     connect(m_list, &CLMSearchResultView::hitChosen, this, [this] { m_found.invalidate(); });
     connect(m_list, &QTreeView::activated, this, [this] {
         // Return, pressed twice to begin the search, isn't meant for what it has found by then. After an arrow it is.
-        if (!m_found.isValid() || m_found.hasExpired(QApplication::doubleClickInterval()))
-            GoToSource();
+        if (m_found.isValid() && !m_found.hasExpired(QApplication::doubleClickInterval()))
+            return;
+        GoToSource();
+        TypedAhead::meanOnce();
     });
     connect(m_list, &QTreeView::customContextMenuRequested, this, &CLMSearchResultDoc::ShowRowMenu);
     connect(m_page, &CLMHtmlView::linkClicked, this, &CLMSearchResultDoc::FollowLink);

@@ -5,6 +5,7 @@
 #include <QCompleter>
 #include <QDialog>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QTest>
 #include <QThread>
 #include <QWindow>
@@ -260,6 +261,22 @@ private slots:
             QTest::keyClick(text.windowHandle(), next);
             QCOMPARE(isClosed, closed);
         }
+    }
+
+    void returnThatLedIntoATextWritesNoLineThere()
+    {
+        QPlainTextEdit text;
+        text.show();
+        text.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&text));
+        const TypedAhead typed(&text);
+        QTest::keyClick(text.windowHandle(), Qt::Key_Return);
+        text.clear();
+        TypedAhead::meanOnce();
+        QTest::keyClick(text.windowHandle(), Qt::Key_Return);
+        QTest::keyClick(text.windowHandle(), 'a');
+        QTest::keyClick(text.windowHandle(), Qt::Key_Return);
+        QCOMPARE(text.toPlainText(), "a\n");
     }
 
     void keysAndClicksKeepTheirOrder()
