@@ -611,7 +611,7 @@ function keepNextLine(event) {
     if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType)) {
         if (leaveLinesAtTable())
             document.execCommand("insertHTML", false, "<div><br></div>");
-        else
+        else if (!typeOverCells())
             leaveNextLine();
     } else if (/^delete(?!By)/.test(event.inputType)) {
         if (deleteRows())

@@ -1513,7 +1513,7 @@ function goOnAt(place, letters, word) {
 // What is pasted brings these along. Others could hide words, and what is written after them, too: pages let theirs fade in,
 // or stand behind a picture.
 const looksOfWriting = new RegExp("^(color|background-color|font|text-(align|decoration|indent|transform|wrap)"
-    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|display)");
+    + "|white-space|vertical-align|list-style|direction|unicode-bidi|margin|padding|border|width|float|clear|display|flex)");
 const hidingLooks = /^(position|top|left|right|bottom|inset|visibility|opacity|clip|filter|mask|transform|z-index|animation|overflow)/;
 
 function isHiding(name, value) {

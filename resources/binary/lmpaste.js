@@ -128,8 +128,9 @@ function applyRules(page) {
  * has chosen it for them, as one marks a word.
  */
 function dropDarkPage(element) {
-    const { color, backgroundColor, cssFloat } = element.style;
-    const isOfPage = color && backgroundColor && (isBlock(element) || cssFloat === "none");
+    const { color, backgroundColor, cssFloat, paddingLeft } = element.style;
+    const isBox = parseFloat(paddingLeft) > 0;
+    const isOfPage = color && backgroundColor && (isBlock(element) ? !isBox : cssFloat === "none");
     if (isOfPage && isPale(color) && !isPale(backgroundColor))
         element.style.removeProperty("background-color");
 }
@@ -195,6 +196,28 @@ function partFlexLines(page) {
             continue;
         parts.slice(1).forEach(part => part.before("\t"));
         line.style.removeProperty("display");
+    }
+}
+
+/**
+ * Cards that float beside each other are as wide as they were in another window, and what follows would stand beside the last one.
+ */
+function keepCardsInRow(page) {
+    const isCard = element => isBlock(element) && /^(left|right)$/.test(element.style.cssFloat) && element.nodeName !== "LI";
+    for (const first of page.querySelectorAll("[style*=float]")) {
+        const cards = [first];
+        while (isCard(cards.at(-1).nextElementSibling))
+            cards.push(cards.at(-1).nextElementSibling);
+        if (!isCard(first) || cards.length < 2)
+            continue;
+        const row = page.createElement("div");
+        row.style.cssText = "display: flex; flex-wrap: wrap";
+        first.before(row);
+        for (const card of cards) {
+            card.style.removeProperty("float");
+            card.style.flex = `${parseFloat(card.style.width) || 1} 1 8em`; // of many, some in each row
+            row.append(card);
+        }
     }
 }
 
@@ -459,6 +482,7 @@ function cleanHtml(html) {
     for (const picture of page.querySelectorAll("img[src^='file:' i]"))
         picture.src = external.ReadPicture(picture.src);
     partFlexLines(page);
+    keepCardsInRow(page);
     for (const element of page.body.querySelectorAll("*")) {
         if (element.style.display === "none") {
             element.remove();
@@ -654,9 +678,9 @@ function clearBlock() {
     change("formatBlock");
 }
 
-/** What the engine did in several steps is undone at once, and done again. */
+/** What was done in several steps is undone at once, and done again. */
 function passBreak(event) {
-    if (passedBreaks.has(getBreakAtCaret()))
+    if (passedBreaks.has(getBreakAtCaret()) || (emptiedText && getLetters() === emptiedText))
         queueMicrotask(() => document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo"));
 }
 

@@ -183,14 +183,32 @@ function emptyCells(range, cells) {
     return true;
 }
 
+/** The rows in which marked words of several cells stand. */
+function getMarkedRows(range) {
+    const around = range?.commonAncestorContainer;
+    const table = /^T(R|ABLE|BODY|HEAD)$/.test(around?.nodeName) ? around.closest("table") : null;
+    return [...table?.rows ?? []].filter(row => range.intersectsNode(row));
+}
+
+let emptiedText = ""; // its letters as nobody has seen them: the first of those that took the place of the others came at once
+
+/** What is typed over marked words of several cells stands where the first ones did. */
+function typeOverCells() {
+    const range = getSelectionRange();
+    const isEmptied = emptyCells(range, getMarkedRows(range).flatMap(row => [...row.cells]));
+    if (isEmptied)
+        emptiedText = getLetters();
+    return isEmptied;
+}
+
 /** Whole rows that are marked are emptied first, then they go. The engine would leave one, and empty ones for ever. */
 function deleteRows() {
     const range = getSelectionRange();
     const empty = getEmptyRow();
-    if (!empty && !/^T(R|ABLE|BODY|HEAD)$/.test(range?.commonAncestorContainer.nodeName))
+    const rows = empty ? [empty] : getMarkedRows(range);
+    if (rows.length === 0)
         return false;
-    const table = (empty || range.commonAncestorContainer).closest("table");
-    const rows = empty ? [empty] : [...table.rows].filter(row => range.intersectsNode(row));
+    const table = rows[0].closest("table");
     const cells = rows.flatMap(row => [...row.cells]);
     const text = cells.map(cell => cell.textContent).join("");
     const isWhole = empty
@@ -215,6 +233,7 @@ function deleteRows() {
 
 /** In the last one, who goes on needs another row. */
 function goToNextCell(cell, step) {
+    linkLastReference();
     const table = cell.closest("table");
     const cells = [...table.querySelectorAll("td, th")];
     const next = cells[cells.indexOf(cell) + step] ?? (step > 0 && addRow(table).cells[0]);

@@ -261,6 +261,13 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     QTest::keyClick(page, Qt::Key_Return);
     QTRY_COMPARE(html(), "<p>Joy</p><p>" + link);
 
+    m_editing->ShowText("<table><tbody><tr><td><br></td><td><br></td></tr></tbody></table>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('td'), 0)");
+    QTest::keyClicks(page, "John 3:16");
+    QTest::keyClick(page, Qt::Key_Tab);
+    QTRY_VERIFY2(html().contains("<td><a href=\"lm://bcv/x\">John 3:16</a></td>"), qPrintable(html()));
+
     // Nobody has written in what is shown next.
     m_editing->ShowText("<p>John 3:16</p>");
     QVERIFY(settle());
@@ -1555,16 +1562,25 @@ void HtmlEditingTest::cellsStayWhereTheirWordsGo()
     const QString table =
         "<table><tbody><tr><td>%1</td><td>%2</td></tr><tr><td>%3</td><td>%4</td></tr></tbody></table>";
     const QString before = table.arg("10:15", "Psalm", "10:20", "<b>Anna</b>");
-    m_editing->ShowText(before);
-    QVERIFY(settle());
-    evaluate(*m_view, "{ const words = getLeaves(getTextElement());"
-                      "document.getSelection().setBaseAndExtent(words[0], 0, words[3], 1); }");
-    QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
-    type("x");
-    QTRY_COMPARE(html(), table.arg("x", "<br>", "<br>", "<b>nna</b>"));
-    m_editing->Execute("undo");
-    m_editing->Execute("undo");
-    QTRY_COMPARE(html(), before);
+    for (const bool isDeleted : {true, false}) {
+        m_editing->ShowText(before);
+        QVERIFY(settle());
+        evaluate(*m_view, "{ const words = getLeaves(getTextElement());"
+                          "document.getSelection().setBaseAndExtent(words[0], 0, words[3], 1); }");
+        if (isDeleted)
+            QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_X);
+        const QString after = table.arg("x", "<br>", "<br>", "<b>nna</b>");
+        QTRY_COMPARE(html(), after);
+        m_editing->Execute("undo");
+        if (isDeleted)
+            m_editing->Execute("undo");
+        QTRY_COMPARE(html(), before);
+        m_editing->Execute("redo");
+        if (isDeleted)
+            m_editing->Execute("redo");
+        QTRY_COMPARE(html(), after);
+    }
 
     // What stands above it in its cell stays, and so does the blank behind the word before it.
     for (const auto& [cell, rest] :

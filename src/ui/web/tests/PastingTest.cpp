@@ -228,6 +228,14 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("a page as wide as a window",
         "<main style='width: 1140px'><div style='float: right; width: 9px'>A</div><p>B</p></main>",
         "<main><div style=\"float: right; width: 9px\">A</div><p>B</p></main>");
+    row("cards beside each other, and what follows below",
+        "<div style='float: left; width: 45%'>A</div><div style='float: left; width: 45%'>B</div><p>C</p>",
+        "<div style=\"display: flex; flex-wrap: wrap;\"><div style=\"flex: 45 1 8em;\">A</div>"
+        "<div style=\"flex: 45 1 8em;\">B</div></div><p>C</p>");
+    row("lines of a column", "<div style='display: flex; flex-direction: column'><p>A</p><p>B</p></div>",
+        "<div style=\"display: flex; flex-direction: column\"><p>A</p><p>B</p></div>");
+    row("a dark box", "<div style='background: #123; color: white; padding: 8px'>A</div>",
+        "<div style=\"background-color: rgb(17, 34, 51); color: white; padding: 8px;\">A</div>");
     row("pictures of a text of this program",
         "<p><img data-lm-width='450' width='300' src='data:image/gif;base64,R0lGODdh'>"
         "<img data-lm-width='' width='300' src='data:image/gif;base64,R0lGODdh'></p>",
