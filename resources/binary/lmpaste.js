@@ -421,7 +421,7 @@ function keepFields(page) {
         choice.replaceWith(choice.checked ? "● " : "○ ");
     for (const answers of page.querySelectorAll("select"))
         answers.replaceWith([...answers.options].map(answer => answer.text).filter(text => text).join(" / "));
-    for (const field of page.querySelectorAll("textarea, input:is(:not([type]), [type=text], [type=number])"))
+    for (const field of page.querySelectorAll("textarea, input:not([type=button], [type=submit], [type=reset], [type=image], [type=hidden], [type=file])"))
         field.replaceWith(field.value || gap);
     for (const line of page.querySelectorAll("span[style*='border-bottom']"))
         if (!line.textContent.trim() && !line.firstElementChild && parseFloat(line.style.borderBottomWidth) > 0)

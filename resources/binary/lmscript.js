@@ -283,7 +283,8 @@ function onversecontextmenu(event) {
     const numbered = !place || GetArrowUnderCursor(x, y) ? last : GetAnchorNumberAtPoint(x, y);
     const caret = document.caretRangeFromPoint(x, y);
     const isInText = last >= 0 && caret && bookView.contains(caret.startContainer);
-    const verse = numbered < 0 && isInText ? findVerseOf(caret) : numbered;
+    const inText = isInText ? findVerseOf(caret) : -1;
+    const verse = [numbered, inText, isInText ? findVerse(0, 1) : -1].find(there => there >= 0) ?? -1; // the title's is the first
     if (verse < 0)
         return;
     event.preventDefault();

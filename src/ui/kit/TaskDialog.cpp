@@ -281,8 +281,8 @@ int ShowAppTaskDialogWithContent(QWidget* parent, const QString& name, const QSt
     return run(dialog);
 }
 
-int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString& mainInstruction, int buttons,
-                          TaskIcon icon)
+static int ask(QWidget* parent, const QString& content, const QString& mainInstruction, int buttons, TaskIcon icon,
+               int preferred)
 {
     TaskDialog dialog(parent);
     dialog.SetMainInstruction(mainInstruction);
@@ -293,7 +293,20 @@ int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString
         if (buttons & common.flag)
             dialog.addTaskButton(captionOf(common), common.id, std::exchange(isFirst, false));
     }
+    if (preferred)
+        dialog.setDefault(preferred);
     return run(dialog);
+}
+
+int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString& mainInstruction, int buttons,
+                          TaskIcon icon)
+{
+    return ask(parent, content, mainInstruction, buttons, icon, 0);
+}
+
+bool isLossWanted(QWidget* parent, const QString& consequence, const QString& question)
+{
+    return ask(parent, consequence, question, YesButton | NoButton, TaskIcon::warning, idNo) == idYes;
 }
 
 QString GetTaskDialogContent(const QString& name)

@@ -69,6 +69,9 @@ enum CommonButton : int {
 int ShowMessageTaskDialog(QWidget* parent, const QString& content, const QString& mainInstruction,
                           int buttons = OkButton, lm::TaskIcon icon = lm::TaskIcon::none);
 
+/// Asks before something is gone for good. Return, pressed by habit, keeps it.
+bool isLossWanted(QWidget* parent, const QString& consequence, const QString& question);
+
 /// What a named message says below its heading, for whoever says it beside a field.
 QString GetTaskDialogContent(const QString& name);
 

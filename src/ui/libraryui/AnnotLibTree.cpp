@@ -305,6 +305,5 @@ void CLMAnnotLibTree::DeleteNotes()
 
 bool CLMAnnotLibTree::IsSure(const QString& question, const QString& consequence)
 {
-    return ShowMessageTaskDialog(window(), consequence.arg(currentItem()->text(0)), question, YesButton | NoButton,
-                                 lm::TaskIcon::warning) == lm::idYes;
+    return isLossWanted(window(), consequence.arg(currentItem()->text(0)), question);
 }

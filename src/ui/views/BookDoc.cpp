@@ -298,19 +298,21 @@ void CLMBookDoc::TellVerse(bool isClicked)
         emit services().m_events->verseRead(verse, this, isClicked);
 }
 
-/// Bibles side by side stay as he has them. One that he comes to later shows the verse that he reads, unless he has
-/// left it in another chapter, or has begun a note in it: he goes on with that when he comes back.
+/// Books side by side stay as he has them. A Bible or commentary that he comes to later shows the verse that he reads,
+/// unless he has left it in another chapter, or has begun a note in it: he goes on with that when he comes back.
 void CLMBookDoc::OnVerseRead(const BCV& verse)
 {
     const CLMHtmlEditorPane* const notes = m_window->notes();
     const bool isNoteBegun = m_closedNote || (notes && notes->IsBegun());
-    if (GetBookType() != ebcBibles || m_view->isVisible() || IsBeingWritten() || isNoteBegun)
+    const bool isOnVerses = GetBookType() == ebcBibles || GetBookType() == ebcCommentaries;
+    if (!isOnVerses || m_view->isVisible() || IsBeingWritten() || isNoteBegun)
         return;
     const auto place = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
-    const auto structure = GetBook()->GetStructure();
     const std::int32_t here = m_view->GetSection();
     const std::int32_t there = FindSection(*place).value_or(here);
-    if (there != here && structure->GetPageRange(there) == structure->GetPageRange(here))
+    const BCV left = m_view->GetVerseRange(here).start;
+    const BCV read = m_view->GetVerseRange(there).start;
+    if (there != here && read.b == left.b && read.c == left.c)
         OnSync(place, false);
 }
 

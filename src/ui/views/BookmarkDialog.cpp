@@ -10,6 +10,16 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
+bool isDeletionWanted(QWidget* parent, const CLMBookMark& bookmark)
+{
+    const bool isHighlight = bookmark.IsHighlight();
+    lm::TaskDialog question(parent, isHighlight ? QStringLiteral("ConfirmDeleteHighlight")
+                                                : QStringLiteral("ConfirmDeleteBookmark"));
+    if (!isHighlight && !bookmark.GetText().empty())
+        question.setDefault(lm::idNo);
+    return question.exec() == lm::idYes;
+}
+
 CLMBookmarkDialog::CLMBookmarkDialog(QWidget* parent, CLMAnnotationStore& store, CLMBookMark& bookmark)
     : CLMBookmarkDialog(parent, store, std::span(&bookmark, 1))
 {

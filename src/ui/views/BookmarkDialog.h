@@ -10,6 +10,9 @@ class QComboBox;
 class QLineEdit;
 class QPlainTextEdit;
 
+/// Asks first. What he wrote about it stays where he presses Return by habit.
+bool isDeletionWanted(QWidget* parent, const CLMBookMark& bookmark);
+
 /// Asks for a bookmark's name, category and notes, or for the category of several. OK stores them.
 class CLMBookmarkDialog : public CLMVistaDialog
 {

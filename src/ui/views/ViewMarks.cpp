@@ -124,8 +124,7 @@ bool CLMView::EditBookmark(std::int32_t id)
 bool CLMView::DeleteBookmark(std::int32_t id)
 {
     const std::optional<CLMBookMark> bookmark = FindBookmark(id);
-    return bookmark && ShowAppTaskDialog(window(), "ConfirmDeleteBookmark") == lm::idYes &&
-           GetAnnotations().DeleteBookmark(*bookmark);
+    return bookmark && isDeletionWanted(window(), *bookmark) && GetAnnotations().DeleteBookmark(*bookmark);
 }
 
 std::int32_t CLMView::GetHighlightColor()

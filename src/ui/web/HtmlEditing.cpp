@@ -103,12 +103,12 @@ QList<QUrl> copiedFiles()
     return std::ranges::all_of(files, &QUrl::isLocalFile) ? files : QList<QUrl>();
 }
 
-/// They are on the web, or files that are gone or of another system.
+/// They are on the web, or files that are gone or of another system, or named from a page that is known only there.
 bool leavesPictures(const QMimeData& data)
 {
     if (!data.hasHtml())
         return false;
-    static const QRegularExpression picture(R"(<img\b[^>]*\bsrc\s*=\s*["']?((?:https?|file):[^"'>]*))",
+    static const QRegularExpression picture(R"(<img\b[^>]*\bsrc\s*=\s*["']?((?!data:|lm:)[^"'>\s][^"'>]*))",
                                             QRegularExpression::CaseInsensitiveOption);
     for (const QRegularExpressionMatch& found : picture.globalMatch(data.html()))
         if (const QUrl address(found.captured(1)); !address.isLocalFile() || !QFile::exists(address.toLocalFile()))

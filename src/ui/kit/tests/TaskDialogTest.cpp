@@ -109,6 +109,17 @@ private slots:
         QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("RestoreNotes")), idCancel);
     }
 
+    void returnLosesNothing()
+    {
+        onMessage([](QDialog& dialog) {
+            QTest::qWait(QApplication::doubleClickInterval() + 50);
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        QVERIFY(!isLossWanted(nullptr, "It can't be brought back.", "Delete it?"));
+        onMessage([](QDialog& dialog) { press(dialog, "&Yes"); });
+        QVERIFY(isLossWanted(nullptr, "It can't be brought back.", "Delete it?"));
+    }
+
     void aMessageGoesWithTheFirstReturnAfterAPause()
     {
         onMessage([](QDialog& dialog) {

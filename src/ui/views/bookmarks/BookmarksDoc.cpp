@@ -224,13 +224,9 @@ void CLMBookmarksDoc::DeleteBookmarks()
     if (marks.empty())
         return;
     QWidget* const window = m_view->window();
-    const int answer = marks.size() > 1
-                           ? ShowMessageTaskDialog(window, tr("They can't be brought back but from a backup."),
-                                                   tr("Delete these %1 bookmarks and highlights?").arg(marks.size()),
-                                                   YesButton | NoButton, TaskIcon::warning)
-                           : ShowAppTaskDialog(window, marks.front().IsHighlight() ? "ConfirmDeleteHighlight"
-                                                                                   : "ConfirmDeleteBookmark");
-    if (answer == idYes)
+    if (marks.size() > 1 ? isLossWanted(window, tr("They can't be brought back but from a backup."),
+                                        tr("Delete these %1 bookmarks and highlights?").arg(marks.size()))
+                         : isDeletionWanted(window, marks.front()))
         m_store.DeleteBookmarks(marks);
 }
 

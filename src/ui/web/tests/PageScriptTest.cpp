@@ -104,6 +104,7 @@ private slots:
     void aVerseHasItsOwnBookmark();
     void deletingABookmarkLeavesTheOthers();
     void markerStandsAtTheReadersVerse();
+    void theMenuOfATitleIsForItsFirstVerse();
     void aBookmarkIsForTheVerseThatWasClicked();
     void keysSelectInTheVerseThatWasClicked();
     void theMenuKeyLeavesTheReaderAtHisVerse();
@@ -640,6 +641,19 @@ void PageScriptTest::markerStandsAtTheReadersVerse()
                       "clientX: document.getElementById('T:4').getBoundingClientRect().left + 2,"
                       "clientY: document.getElementById('T:4').getBoundingClientRect().top + 8}))");
     QCOMPARE(evaluate(*m_view, "getAnchorName(last)").toString(), "T:6");
+}
+
+void PageScriptTest::theMenuOfATitleIsForItsFirstVerse()
+{
+    m_view->anchor = "T:5";
+    QVERIFY(showPage(*m_view, page(4)));
+    QTRY_COMPARE(evaluate(*m_view, "getAnchorName(last)"), "T:5");
+    evaluate(*m_view,
+             "anchors[0].closest('p').before(Object.assign(document.createElement('h2'), { textContent: 'A' }))");
+    evaluate(*m_view, "{ const { left, top } = document.querySelector('h2').getBoundingClientRect();"
+                      "document.querySelector('h2').dispatchEvent(new MouseEvent('contextmenu',"
+                      "{ bubbles: true, cancelable: true, clientX: left + 200, clientY: top + 5 })); }");
+    QTRY_COMPARE(m_view->told, QStringList("menu T:3"));
 }
 
 void PageScriptTest::aBookmarkIsForTheVerseThatWasClicked()

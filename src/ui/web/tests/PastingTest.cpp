@@ -975,6 +975,8 @@ void PastingTest::picturesThatStayBehindAreTold()
     QCOMPARE(told.count(), 1);
     paste("<p>A</p><img src='file:///C:/Temp/image001.png'>");
     QCOMPARE(told.count(), 2);
+    paste("<p>A</p><img src=\"picture.png\">");
+    QCOMPARE(told.count(), 3);
 
     QMimeData dragged;
     dragged.setHtml("<img src='https://x/y.png'>");
@@ -982,7 +984,7 @@ void PastingTest::picturesThatStayBehindAreTold()
     QCoreApplication::sendEvent(m_view.get(), &enter);
     QDropEvent drop({9, 9}, Qt::CopyAction, &dragged, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(m_view.get(), &drop);
-    QCOMPARE(told.count(), 3);
+    QCOMPARE(told.count(), 4);
 }
 
 void PastingTest::filesOfOtherProgramsAreTold()
