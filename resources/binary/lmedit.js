@@ -722,6 +722,7 @@ editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", keepNextLine);
 editedText.addEventListener("beforeinput", stayInFirstLine);
 editedText.addEventListener("beforeinput", countOn);
+editedText.addEventListener("beforeinput", partBehindTab);
 editedText.addEventListener("beforeinput", writeBehindPasted);
 editedText.addEventListener("beforeinput", beginStep);
 editedText.addEventListener("input", event => isReplaced &&= event.inputType !== "historyUndo");

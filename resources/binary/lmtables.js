@@ -245,6 +245,20 @@ function goToNextCell(cell, step) {
     return true;
 }
 
+/** Behind a tab the engine would part no line that has looks of its own, and go on at its end. By another name it isn't one. */
+function partBehindTab(event) {
+    const { focusNode, focusOffset } = document.getSelection();
+    if (event.inputType !== "insertParagraph" || !focusNode)
+        return;
+    const isAtStart = focusNode.nodeType === Node.TEXT_NODE && focusOffset === 0;
+    const around = (focusNode.closest ? focusNode : focusNode.parentElement).closest(`span[style='${lookOfTabs}']`);
+    const tab = around ?? (isAtStart ? focusNode.previousSibling : focusNode.childNodes[focusOffset - 1]);
+    if (!tab?.matches?.(`span[style='${lookOfTabs}']`))
+        return;
+    tab.setAttribute("style", "white-space: pre;");
+    editedText.addEventListener("input", tidyTabs, { once: true });
+}
+
 /** To the next column. A reference is finished by it, too. */
 function insertTab() {
     const chosen = getLooks();

@@ -107,12 +107,13 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
     auto* const view = qobject_cast<QAbstractItemView*>(object);
     if (key.key() == Qt::Key_Space && view && view->currentIndex().data(Qt::CheckStateRole).isValid()) {
         const bool isWithinName =
-            !m_isWordOver && !m_typed.isEmpty() && !m_sinceLetter.hasExpired(QApplication::keyboardInputInterval()) &&
+            !m_isWordOver && !m_typed.isEmpty() && followsLetter(key) &&
             view->currentIndex().data().toString().startsWith(m_typed + u' ', Qt::CaseInsensitive);
         if (isWithinName) {
-            addLetter(key.text());
+            const int pause = QApplication::keyboardInputInterval();
+            addLetter(key);
             view->keyboardSearch(key.text());
-            QTimer::singleShot(QApplication::keyboardInputInterval(), view, [this, view, typed = m_typed] {
+            QTimer::singleShot(pause, view, [this, view, typed = m_typed] {
                 if (m_typed != typed || m_isWordOver)
                     return;
                 m_isWordOver = true; // no letter has followed: it was to tick
@@ -128,7 +129,7 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         m_isWordOver = m_isWordOver || isStep(key) || !key.text().isEmpty();
         return false;
     }
-    addLetter(key.text());
+    addLetter(key);
     if (auto* const list = qobject_cast<QListView*>(object); list && m_typed.back().isDigit()) {
         findIn(*list, key.text());
         return true;
@@ -137,18 +138,28 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
     return box && !box->isEditable() && findIn(*box, key.text());
 }
 
-void ListSearch::addLetter(const QString& letter)
+/// By the time of the keys: what the last one has found may have opened meanwhile, and the program was busy.
+bool ListSearch::followsLetter(const QKeyEvent& key) const
 {
     constexpr int usual = -1;
     QApplication::setKeyboardInputInterval(usual);
-    if (!m_sinceLetter.isValid() || m_sinceLetter.hasExpired(QApplication::keyboardInputInterval()))
-        m_isWordOver = true;
+    const int longest = QApplication::keyboardInputInterval();
+    const bool hasTimes = key.timestamp() && m_letterTime;
+    return m_sinceLetter.isValid() &&
+           (hasTimes ? key.timestamp() - m_letterTime <= quint64(longest) : !m_sinceLetter.hasExpired(longest));
+}
+
+void ListSearch::addLetter(const QKeyEvent& key)
+{
+    m_isWordOver = m_isWordOver || !followsLetter(key);
+    const int longest = QApplication::keyboardInputInterval();
+    const int sinceLast = m_sinceLetter.isValid() ? int(m_sinceLetter.elapsed()) : 0;
+    QApplication::setKeyboardInputInterval(m_isWordOver ? 0 : std::max(longest, 2 * sinceLast)); // as Qt has it
     m_sinceLetter.start();
-    if (std::exchange(m_isWordOver, false)) {
+    m_letterTime = key.timestamp();
+    if (std::exchange(m_isWordOver, false))
         m_typed.clear();
-        QApplication::setKeyboardInputInterval(0);
-    }
-    m_typed += letter;
+    m_typed += key.text();
 }
 
 void ListSearch::findIn(QListView& list, const QString& letter)

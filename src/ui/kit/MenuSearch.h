@@ -8,6 +8,7 @@
 class QAbstractItemView;
 class QAction;
 class QComboBox;
+class QKeyEvent;
 class QListView;
 class QMenu;
 
@@ -52,7 +53,8 @@ protected:
     bool eventFilter(QObject* list, QEvent* event) override;
 
 private:
-    void addLetter(const QString& letter);
+    bool followsLetter(const QKeyEvent& key) const;
+    void addLetter(const QKeyEvent& key);
     void findIn(QListView& list, const QString& letter);
     /// False leaves it to Qt.
     bool findIn(QComboBox& box, const QString& letter);
@@ -60,6 +62,7 @@ private:
     QPointer<QObject> m_list; // the last one
     static inline QString m_typed;
     QElapsedTimer m_sinceLetter;
+    quint64 m_letterTime = 0; ///< 0 if unknown
     bool m_isWordOver = false;
 };
 

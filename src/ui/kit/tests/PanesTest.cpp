@@ -16,6 +16,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QStyleHints>
 #include <QTest>
 #include <QThread>
 #include <QToolButton>
@@ -231,6 +232,27 @@ private slots:
         QCOMPARE(list.item(0)->checkState(), Qt::Unchecked);
         QTest::keyClicks(&list, "king ");
         QTRY_COMPARE(list.currentItem()->checkState(), Qt::Checked); // unless letters follow
+    }
+
+    void lettersBelongTogetherByTheTimeOfTheirKeys()
+    {
+        QListWidget list;
+        list.addItems({"Genesis", "Job", "Judges", "John", "Obadiah"});
+        lm::ListSearch search;
+        list.installEventFilter(&search);
+        const auto type = [&list](char letter, int time) {
+            QKeyEvent key(QEvent::KeyPress, letter - 'a' + Qt::Key_A, {}, QString(QLatin1Char(letter)));
+            key.setTimestamp(quint64(time));
+            QCoreApplication::sendEvent(&list, &key);
+        };
+        type('j', 1'000);
+        QTest::qWait(QApplication::styleHints()->keyboardInputInterval() + 100); // what it has found opens
+        type('o', 1'100);
+        type('h', 1'200);
+        QCOMPARE(list.currentItem()->text(), "John");
+        QTest::qWait(2);
+        type('o', 9'000);
+        QCOMPARE(list.currentItem()->text(), "Obadiah");
     }
 
     void oneCheckTakesThePlaceOfAnother()

@@ -77,6 +77,7 @@ private slots:
     void upAndDownStayInTheirColumn();
     void anEmptyRowThatLooksLikeAParagraphGoes();
     void cellsStayWhereTheirWordsGo();
+    void returnBehindATabPartsTheLine();
     void whoClicksOftenBehindHisWordsWritesOn();
     void wordsAreMarkedByTwoClicksAtAnyLetter();
     void eachLetterIsKnownSoon();
@@ -1592,6 +1593,24 @@ void HtmlEditingTest::cellsStayWhereTheirWordsGo()
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
         type("x");
         QTRY_COMPARE(html(), table.arg(rest, "<br>", "Go", "Joe"));
+    }
+}
+
+void HtmlEditingTest::returnBehindATabPartsTheLine()
+{
+    const QString before = "<p><font size=\"3\">Bread<span style=\"white-space:pre\">\t</span>two</font></p>";
+    const QString after = QString(before).replace("</span>", "</span></font></p><p><font size=\"3\">x");
+    for (const char* const caret : {"document.querySelector('span').firstChild, 1", "document.querySelector('span'), 1",
+                                    "document.querySelector('span').nextSibling, 0"}) {
+        m_editing->ShowText(before);
+        QVERIFY(settle());
+        evaluate(*m_view, QString("document.getSelection().collapse(%1)").arg(caret));
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_X);
+        QTRY_COMPARE(html(), after);
+        m_editing->Execute("undo");
+        m_editing->Execute("undo");
+        QTRY_COMPARE(html(), before);
     }
 }
 
