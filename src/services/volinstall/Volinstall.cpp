@@ -189,9 +189,11 @@ void findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList
         found.books += dir.entryInfoList({pattern}, QDir::Files);
     // Hidden ones aren't listed.
     for (const QFileInfo& entry : dir.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        if (!factory.FindMainFile(entry.filePath()).isEmpty())
+        const QString book = factory.FindMainFile(entry.filePath());
+        if (!book.isEmpty())
             found.books += entry;
-        else if (!entry.isSymLink())
+        // Others may lie beside it, but for the copies that an own book keeps of itself.
+        if (!entry.isSymLink() && (book.isEmpty() || endsWith(book, "book.dat")))
             findBooks(entry.filePath(), factory, patterns, progress, found);
     }
 }
@@ -366,12 +368,24 @@ bool CLMVolinstall::IsGone(const QString& location) const
            (location.startsWith(m_booksFolder + u'/') ? !QDir(m_booksFolder).isEmpty() : canHaveTaken(location));
 }
 
+/// Packages hold such files, and no folders. What somebody has put beside them goes with no book.
+static bool holdsOnlyBook(const QString& folder)
+{
+    const QStringList ofBooks{"*.dat", "*.idx", "*.jpg", "*.jpeg", "*.png",
+                              "*.gif", "*.bmp", "*.css", "*.wav",  "*.mp3"};
+    const auto isOfBook = [&ofBooks](const QFileInfo& entry) {
+        return entry.isFile() && QDir::match(ofBooks, entry.fileName());
+    };
+    return std::ranges::all_of(
+        QDir(folder).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot), isOfBook);
+}
+
 /// Such a folder is the installer's: a newer package of the book takes its place.
 bool CLMVolinstall::IsUnpacked(const _sBook& book) const
 {
     const QFileInfo file(book.LOCATION);
     return file.fileName().compare(dodiFile, Qt::CaseInsensitive) == 0 && file.dir() != QDir(m_booksFolder) &&
-           QFileInfo(file.path()).dir() == QDir(m_booksFolder);
+           QFileInfo(file.path()).dir() == QDir(m_booksFolder) && holdsOnlyBook(file.path());
 }
 
 /// Packages that lie among the books are read with every scan. What was unpacked since may be a corrected printing.
@@ -397,7 +411,10 @@ QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) con
     // Scans pass over hidden folders.
     const QString first = m_booksFolder + u'/' + (name.startsWith(u'.') ? u'_' + name : name);
     QString folder = first;
-    for (int number = 2; QFile::exists(folder) && FindUnpacked(folder).BOOKID != book.BOOKID; ++number)
+    const auto isTaken = [&] {
+        return QFile::exists(folder) && !(FindUnpacked(folder).BOOKID == book.BOOKID && holdsOnlyBook(folder));
+    };
+    for (int number = 2; isTaken(); ++number)
         folder = first + QStringLiteral("-%1").arg(number);
     return folder;
 }

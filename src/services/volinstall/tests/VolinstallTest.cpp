@@ -171,6 +171,23 @@ private slots:
         QVERIFY(QFile::exists(path("books/_.installing/book.dat")));
     }
 
+    void whatLiesBesideABookStays()
+    {
+        writePackage(path("abc.lm"), {{"book.dat", "7 New"}});
+        install("abc.lm");
+        write("books/abc/sermons/one.zid", "8 Sermon");
+        write("books/abc/thoughts.odt", "mine");
+        const QStringList before = files("books/abc");
+        writePackage(path("abc.lm"), {{"book.dat", "7 Newer"}});
+        for (int i = 0; i < 2; ++i) {
+            QCOMPARE(install("abc.lm").problems, QStringList());
+            QCOMPARE(files("books/abc"), before);
+            QVERIFY(QFile::exists(path("books/abc/sermons/one.zid")));
+        }
+        rescan();
+        QVERIFY(titles().contains("Sermon"));
+    }
+
     void aPackageNeverReplacesTheUsersOwnBook()
     {
         write("books/FF0010_u/KD4.udf", "7 My thoughts");
