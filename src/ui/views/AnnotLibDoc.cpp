@@ -1,6 +1,7 @@
 #include "views/AnnotLibDoc.h"
 
 #include "core/GlobalObjects.h"
+#include "kit/TypedAhead.h"
 #include "libraryui/AnnotLibTree.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
@@ -130,8 +131,9 @@ QString CLMAnnotLibDoc::GetPaperTitle() const
 void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
 {
     CLMDocBase* const book = OpenBookById(section.GetBookId());
-    if (auto* const window = FindDocView<CLMLanternistView>(book))
-        window->SetNotesVisible(true);
+    auto* const notes = FindDocView<CLMLanternistView>(book);
+    if (notes)
+        notes->SetNotesVisible(true);
     if (!book)
         return;
     const auto place = std::make_shared<CLMBookLocation>(section);
@@ -139,6 +141,9 @@ void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
     services().m_syncObject->SyncLocation(place, book);
     if (auto* const window = dynamic_cast<CLMBookDoc*>(book))
         window->ComeFrom(this);
+    if (notes)
+        notes->GoOnInNotes();
+    TypedAhead::meanOnce();
 }
 
 void CLMAnnotLibDoc::Refresh()

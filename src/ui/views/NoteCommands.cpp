@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/ScreenReader.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
@@ -54,7 +55,7 @@ QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
         const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
         const CLMHtmlEditorPane* const note = other && other != reader ? other->m_window->notes() : nullptr;
         if (note && other->m_window->AreNotesInSight() && note->IsBegun() &&
-            (other == s_lastNoted || !book || !book->LeadsBackToNote()))
+            (other == s_lastNoted || !book || !(book == s_lastNoted || book->LeadsBackToNote())))
             return tr("The note that you have begun is in \"%1\".").arg(other->GetTitle());
     }
     const QAction& note = *MainWindow::get()->commands().action(addNoteCommand);
@@ -223,6 +224,8 @@ void CLMBookDoc::WriteNote()
     // Out of a pane or another window he comes to write, also when he did so before he went there.
     const bool isJustBack = m_window->notes() && m_window->notes()->GetEditor()->IsJustBack();
     const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane() && !isJustBack;
+    if (isJustBack && m_window->IsReaderInNotes()) // who only listens would take it for the way out
+        say(tr("In your note on %1").arg(GetNotedName(m_window->notes()->GetLocation()->GetSection())));
     std::optional<std::int32_t> left;
     if (isWriting && m_window->notes()->IsBegun() && !m_isTextGone)
         left = m_window->notes()->GetLocation()->GetSection();
