@@ -423,6 +423,12 @@ function keepFields(page) {
         answers.replaceWith([...answers.options].map(answer => answer.text).filter(text => text).join(" / "));
     for (const field of page.querySelectorAll("textarea, input:not([type=button], [type=submit], [type=reset], [type=image], [type=hidden], [type=file])"))
         field.replaceWith(field.value || gap);
+    for (const box of page.querySelectorAll("[style*='inline-block']")) {
+        const { width, height, borderLeftWidth, borderTopWidth } = box.style;
+        const isBox = parseFloat(borderLeftWidth) > 0 && parseFloat(borderTopWidth) > 0 && parseFloat(width) < 40;
+        if (isBox && parseFloat(height) < 40 && !box.textContent.trim() && !box.firstElementChild)
+            box.replaceWith(/^\s/.test(box.nextSibling?.textContent ?? "") ? "☐" : "☐ ");
+    }
     for (const line of page.querySelectorAll("span[style*='border-bottom']"))
         if (!line.textContent.trim() && !line.firstElementChild && parseFloat(line.style.borderBottomWidth) > 0)
             line.replaceWith(gap);
@@ -656,6 +662,7 @@ function isBlockSelected() {
         && (endsWithLine("forward") || endsWithLine("backward"));
 }
 
+let passedText = ""; // as nobody has seen it, between two steps that are one to him
 const passedBreaks = new WeakSet(); // of empty lines that the reader has never seen, nor does when he undoes
 
 function getBreakAtCaret() {
@@ -680,7 +687,7 @@ function clearBlock() {
 
 /** What was done in several steps is undone at once, and done again. */
 function passBreak(event) {
-    if (passedBreaks.has(getBreakAtCaret()) || (emptiedText && getLetters() === emptiedText))
+    if (passedBreaks.has(getBreakAtCaret()) || (passedText && editedText.innerHTML === passedText))
         queueMicrotask(() => document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo"));
 }
 
@@ -782,11 +789,16 @@ function insertHtml(html, isPasted = false) {
     leavePastedLooks(chosen);
 }
 
+function partLineForPassage() {
+    document.execCommand("insertParagraph");
+    passedText = editedText.innerHTML;
+}
+
 /** One of several lines has them for itself. */
 function insertPassage(html) {
     const hasLines = /<(br|p)\b/.test(html);
     if (hasLines && !getSelectionRange() && !endsWithLine("backward"))
-        document.execCommand("insertParagraph");
+        partLineForPassage();
     insertHtml(hasLines ? `${html}<div></div>` : html, true);
 }
 

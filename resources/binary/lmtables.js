@@ -190,14 +190,12 @@ function getMarkedRows(range) {
     return [...table?.rows ?? []].filter(row => range.intersectsNode(row));
 }
 
-let emptiedText = ""; // its letters as nobody has seen them: the first of those that took the place of the others came at once
-
 /** What is typed over marked words of several cells stands where the first ones did. */
 function typeOverCells() {
     const range = getSelectionRange();
     const isEmptied = emptyCells(range, getMarkedRows(range).flatMap(row => [...row.cells]));
     if (isEmptied)
-        emptiedText = getLetters();
+        passedText = editedText.innerHTML;
     return isEmptied;
 }
 

@@ -295,7 +295,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         const bool isAtWord = m_isBehindBlank;
         if (key->key() != Qt::Key_Alt) {
             m_writesUntil = isActive() ? 0 : key->timestamp() + slipTimeBehind(*key);
-            m_isBehindBlank = key->key() == Qt::Key_Space;
+            m_isBehindBlank = key->key() == Qt::Key_Space || (m_isBehindBlank && isModifier(*key));
         }
         const bool isF10 = key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier;
         if ((isF10 || key->key() == Qt::Key_Alt) && m_ribbon->isVisible() &&

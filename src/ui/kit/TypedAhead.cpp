@@ -229,8 +229,7 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
         const bool isLetter = isPlain && !key.text().isEmpty() && key.text().front().isPrint();
-        const bool isModifier = key.key() == Qt::Key_Control || key.key() == Qt::Key_Shift;
-        if (!isModifier && !key.isAutoRepeat() && endPause(isLetter) && isLetter)
+        if (!isModifier(key) && !key.isAutoRepeat() && endPause(isLetter) && isLetter)
             writeCapital(*receiver, m_command, key);
         if (!isPlain)
             m_command = key.key();
@@ -238,7 +237,7 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         if (m_pressed == m_meantOnce && !m_sinceThat.hasExpired(QApplication::doubleClickInterval()))
             return true;
         m_meantOnce = 0;
-        if (!isModifier && isPlain)
+        if (!isModifier(key) && isPlain)
             m_isAtWord = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         if (isLetter)
             m_sinceLetter.start();

@@ -56,6 +56,26 @@ bool takesText(QWidget& widget)
     return isText.value(Qt::ImEnabled).toBool();
 }
 
+bool isModifier(const QKeyEvent& key)
+{
+    switch (key.key()) {
+    case 0:
+    case Qt::Key_unknown:
+    case Qt::Key_Shift:
+    case Qt::Key_Control:
+    case Qt::Key_Meta:
+    case Qt::Key_Alt:
+    case Qt::Key_AltGr:
+    case Qt::Key_CapsLock:
+    case Qt::Key_Super_L:
+    case Qt::Key_Super_R:
+    case Qt::Key_Mode_switch:
+        return true;
+    default:
+        return false;
+    }
+}
+
 bool isReadersKey(const QObject& receiver, const QEvent& key)
 {
     return key.spontaneous() || receiver.inherits("QWidgetWindow");

@@ -9,6 +9,9 @@ namespace lm
 
 /// Whether what is typed there is written.
 bool takesText(QWidget& widget);
+
+/// Shift and its like, and what switches the keyboard. By itself it does nothing to a text.
+bool isModifier(const QKeyEvent& key);
 /// Whether the reader has pressed it. The program itself tells pages by keys what comes next, and pages hand back late
 /// what they have no use for. What a screen reader has heard first comes by way of a window.
 bool isReadersKey(const QObject& receiver, const QEvent& key);

@@ -211,7 +211,11 @@ void CLMBookDoc::AddHighlightChanges(QMenu& menu) const
 
 bool CLMBookDoc::BuildContextMenu(QMenu& menu)
 {
-    BuildWordMenu(menu);
+    // In a Bible they belong to a verse.
+    if (GetBookType() == ebcBibles)
+        BuildWordMenu(menu);
+    else
+        BuildWordMenu(menu, {addNoteCommand, addBookmarkCommand, 0});
     return true;
 }
 

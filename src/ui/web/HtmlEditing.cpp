@@ -3,6 +3,7 @@
 #include "base/Resources.h"
 #include "kit/ProgressWnd.h"
 #include "kit/SpokenText.h"
+#include "kit/WritersClicks.h"
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
 #include "words/HtmlWords.h"
@@ -543,8 +544,7 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     // It turns pages, unless a letter follows. Where there is but one it mustn't delete the line that he has marked to
     // read along.
     const bool isBlank = key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection());
-    const bool isForLetter = key.key() == Qt::Key_Shift || key.key() == Qt::Key_AltGr || key.key() == Qt::Key_CapsLock;
-    if (isBlank || !(isLetter(key) || isForLetter))
+    if (isBlank || !(isLetter(key) || lm::isModifier(key)))
         m_isAfterBlank = isBlank;
     // Without a place he goes on at the end. Return follows links, and means no words that he has only marked.
     const bool isMarking = key.matches(QKeySequence::InsertParagraphSeparator) && m_view.hasSelection();

@@ -228,6 +228,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("a page as wide as a window",
         "<main style='width: 1140px'><div style='float: right; width: 9px'>A</div><p>B</p></main>",
         "<main><div style=\"float: right; width: 9px\">A</div><p>B</p></main>");
+    row("a box to tick that is drawn",
+        "<p><span style='display: inline-block; width: 14px; height: 14px; border: 1px solid'></span> yes</p>",
+        "<p>☐ yes</p>");
     row("cards beside each other, and what follows below",
         "<div style='float: left; width: 45%'>A</div><div style='float: left; width: 45%'>B</div><p>C</p>",
         "<div style=\"display: flex; flex-wrap: wrap;\"><div style=\"flex: 45 1 8em;\">A</div>"
@@ -666,6 +669,18 @@ void PastingTest::aPassageHasItsLinesForItself()
         type("on");
         QCOMPARE(html(), result);
     }
+
+    // In the midst of a sentence, one step of Undo joins that again.
+    m_editing->ShowText("<p>and if you go</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p').firstChild, 7)");
+    m_editing->Execute("insertPassage", passage);
+    QVERIFY(settle());
+    QVERIFY(html().contains("Mark 4:1"));
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), "<p>and if you go</p>");
+    m_editing->Execute("redo");
+    QTRY_VERIFY2(html().contains("Mark 4:1"), qPrintable(html()));
 }
 
 void PastingTest::cellsGoIntoCells_data()
