@@ -376,6 +376,20 @@ private slots:
         }
     }
 
+    void wordsAroundAHighlightHaveTheOthersColour()
+    {
+        CLMBookMark mine(place, {7, 7}, 0xFF00);
+        QVERIFY(m_store.UpdateBookmark(mine));
+        {
+            sqlite3x::sqlite3_connection database(other(), sqlite3x::sqlite3_connection::Access::existing);
+            database.execute("update BOOKMARKS set PRINTING = 'noted since'");
+        }
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.highlights, 2);
+        QCOMPARE(m_store.CountOverlappingHighlights(place, {0, 100}), 3);
+    }
+
     void anotherPrintingHasTheMarksAlready()
     {
         const auto print = [](const QString& file, const char* printing, int shift) {
