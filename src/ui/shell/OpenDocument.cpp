@@ -388,7 +388,7 @@ CLMDocBase* OpenDocumentFile(const QString& path)
     return openFile(path, {});
 }
 
-CLMDocBase* OpenChosenFile(const QString& path)
+CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons)
 {
     const CLMBookFactory& factory = *LM::services().m_bookFactory;
     if (!factory.HasKind(path) && factory.FindMainFile(path).isEmpty())
@@ -396,7 +396,10 @@ CLMDocBase* OpenChosenFile(const QString& path)
     const LMVolinstall::Installed installed = EnterBooks(path);
     if (installed.books.empty()) { // it may be sound, and the library one that can't be changed
         const bool isReadOnly = library().state() == LMLibrary::CLibrary::State::readOnly;
-        return openFile(path, isReadOnly ? QString() : installed.problems.join(u'\n'));
+        CLMDocBase* const document = openFile(path, isReadOnly ? QString() : installed.problems.join(u'\n'));
+        if (document && !isReadOnly)
+            reasons += installed.problems;
+        return document;
     }
     if (!installed.problems.isEmpty())
         ShowMessageTaskDialog(MainWindow::get(), installed.problems.join(u'\n'),
@@ -428,12 +431,12 @@ void OpenChosenFiles(const QStringList& paths)
 {
     constexpr qsizetype mostWindows = 10;
     const LMVolinstall::Installed others = enterBooks(paths.mid(mostWindows));
+    QStringList problems = others.problems;
     for (const QString& path : paths.mid(0, mostWindows))
-        OpenChosenFile(path);
+        OpenChosenFile(path, problems);
     if (!others.books.empty()) // he'd miss their windows
         lm::sayInStatusBar(*MainWindow::get(),
                            MainWindow::tr("Not opened, but in your library: %1 more").arg(others.books.size()));
-    QStringList problems = others.problems;
     problems.removeDuplicates(); // a library that can't be changed is one for all books
     if (!problems.isEmpty())
         ShowMessageTaskDialog(MainWindow::get(), problems.join(QStringLiteral("\n\n")),

@@ -32,7 +32,8 @@ QString GetPlaceName(const CLMBookReference& place);
 CLMDocBase* OpenDocumentFile(const QString& path);
 /// The same for what the reader chose on his disks. A book is in the library from then on: notes, searches and study
 /// views know it by its record there, and would take it for the edition that the library has.
-CLMDocBase* OpenChosenFile(const QString& path);
+/// Where the library can't take it, it opens all the same, and the reasons are added.
+CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons);
 /// The same for several at once. Of a whole shelf only the first ones open; the others are in the library, too.
 void OpenChosenFiles(const QStringList& paths);
 /// Takes the books of that file or folder into the library. Open windows show what they are now.

@@ -428,11 +428,11 @@ private slots:
             book.text("text");
             book.write(folder.filePath(name));
         }
-        QVERIFY(OpenChosenFile(folder.filePath("first.zid")));
-        QVERIFY(OpenChosenFile(folder.filePath("second.zid")));
+        QStringList problems;
+        QVERIFY(OpenChosenFile(folder.filePath("first.zid"), problems));
+        QVERIFY(OpenChosenFile(folder.filePath("second.zid"), problems));
         CLMStudyView study;
         study.Capture(*m_program);
-        QStringList problems;
         QVERIFY(study.Apply(*m_program, problems));
         for (const auto& [id, name] : {std::pair(first, "first.zid"), std::pair(second, "second.zid")}) {
             QCOMPARE(FindOpenBookDocument(id)->GetPathName(), folder.filePath(name));
