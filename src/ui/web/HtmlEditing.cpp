@@ -470,7 +470,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     // Behind an early click, all that he does waits.
     const bool isBehindOthers = m_page != ready && !m_stream.empty();
     if (type == QEvent::MouseButtonPress && (m_page == away || isBehindOthers)) // else he would go on at the text's end
-        goToPlace("goToEarlyPlace", static_cast<const QMouseEvent*>(event)->position());
+        goToEarlyPlace(static_cast<const QMouseEvent*>(event)->position());
     // Whoever clicks a link twice would choose a word of what it has led to, and what he types would take its place.
     if (type == QEvent::MouseButtonDblClick && !m_isOn && m_isOnLink)
         return true;
@@ -594,6 +594,13 @@ void HtmlEditing::goToPlace(const char* function, const QPointF& place, std::fun
 {
     give({.call = {function, place.x() / m_view.zoomFactor(), place.y() / m_view.zoomFactor()},
           .answered = std::move(answered)});
+}
+
+/// In this text only: what he has clicked may be a link to another one.
+void HtmlEditing::goToEarlyPlace(const QPointF& place)
+{
+    const double zoom = m_view.zoomFactor();
+    give({.call = {"goToEarlyPlace", place.x() / zoom, place.y() / zoom}, .address = m_view.GetTarget()});
 }
 
 /// A screen reader holds keys back, but not what the engine is told before each. It would take that for another key,
@@ -724,11 +731,13 @@ QJsonArray HtmlEditing::takeOrders(int knock)
     if (m_page != ready || last == m_sent.end()) // it goes, and the next one takes the order
         return {};
     const bool isMissed = last != m_sent.begin();
-    const Order order = std::move(m_sent.front());
+    Order order = std::move(m_sent.front());
     m_sent.pop_front();
     m_told = std::max(m_told, order.typed);
     if (order.answered)
         later(order.answered);
+    if (!order.address.empty() && order.address != m_view.GetTarget())
+        order.call = {};
     if (order.call.at(0) == "setEditable")
         m_isEditable = order.call.at(1).toBool();
     if (!order.call.isEmpty())

@@ -106,6 +106,7 @@ protected:
 private:
     struct Order {
         QJsonArray call{};     ///< a function of the page and its arguments; empty: only tell
+        std::string address{}; ///< of the page that it is for; empty: for any
         WrittenTextPtr text{}; ///< to be shown
         std::function<void()> answered{};
         quint64 typed = 0; ///< what the reader had done before
@@ -139,6 +140,7 @@ private:
     bool isEarly(const QKeyEvent& key);
     bool takeDropped(QDropEvent& event);
     void goToPlace(const char* function, const QPointF& place, std::function<void()> answered = {});
+    void goToEarlyPlace(const QPointF& place);
     bool beginWriting(const QEvent& event);
     void answerInputMethod(QInputMethodQueryEvent& query) const;
 

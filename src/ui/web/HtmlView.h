@@ -51,6 +51,8 @@ public:
     bool CanExchangeText() const;
     /// The address of the page shown.
     std::string GetURL() const;
+    /// The address asked for last. Its page may not be there yet.
+    const std::string& GetTarget() const { return m_target; }
 
     /// Runs a function of the page's script. The page answers later, unless its view has gone by then; with an invalid
     /// value when it has no such function. While a script call of the page is being answered it can't.
@@ -126,7 +128,7 @@ private:
     QTimer m_arrival; ///< he hears one place, however many he passes
     bool m_isAwaited = false;
     QPoint m_restingPointer{-1, -1};
-    std::string m_target; ///< the address asked for last
+    std::string m_target;
     std::size_t m_colours = 0;
     bool m_isLoading = false;
     QElapsedTimer m_sinceDeath;

@@ -623,6 +623,26 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>one</div><div>txyzwo</div><div>three</div>", patience);
     }
 
+    void whoComesByALinkGoesOnAtTheEnd()
+    {
+        QString text =
+            "<div>one two three four five six seven eight nine ten</div>" + QString("<div>line</div>").repeated(9);
+        const CLMBookLocation place(*m_window->GetBookId(), m_seventeen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(*book().GetUserBookStructure()->FindKey(CLMBookReference(BCV(43, 3, 0)), true));
+        waitUntil(*m_window, "document.querySelectorAll('a').length > 1");
+        auto* const page = FindDocView<CLMView>(m_window);
+        const QVariantMap link =
+            askPage(*m_window, "[...document.querySelectorAll('a')].at(-1).getBoundingClientRect().toJSON()").toMap();
+        QTest::mouseClick(page->focusProxy(), Qt::LeftButton, {},
+                          QPoint(link["x"].toInt() + 30, link["y"].toInt() + 5));
+        waitUntil(*m_window, "getTextElement().innerText.includes('ten')");
+        m_window->GetCommands().at(lm::editItemCommand).run();
+        QTest::keyClicks(QApplication::focusWidget(), "xyz");
+        QTRY_VERIFY2_WITH_TIMEOUT(stored(m_seventeen).endsWith("<div>linexyz</div>"), qPrintable(stored(m_seventeen)),
+                                  patience);
+    }
+
     void whatHeDoesBeforeThePageIsThereKeepsItsOrder()
     {
         QString text = "<div>one</div><div>two</div><div>three</div>";
