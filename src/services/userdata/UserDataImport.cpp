@@ -214,8 +214,11 @@ private:
             sqlite3_statement overlaps(
                 m_database, "select distinct BOOKID, SECTIONKEY, here.MSTART, here.MEND from old.BOOKMARKS as mark "
                             "join main.BOOKMARKS as here using (BOOKID, SECTIONKEY) where here.MSTART <= mark.MEND and "
-                            "here.MEND >= mark.MSTART and (here.PRINTING = mark.PRINTING or '' in (here.PRINTING, "
-                            "mark.PRINTING))"); // it is noted some time after
+                            "here.MEND >= mark.MSTART and (here.PRINTING = mark.PRINTING "
+                            "or '' in (here.PRINTING, mark.PRINTING) " // it is noted some time after
+                            // A copy of the same file has a time of its own behind its size.
+                            "or instr(here.PRINTING, ' ') and substr(here.PRINTING, 1, instr(here.PRINTING, ' ')) = "
+                            "substr(mark.PRINTING, 1, instr(mark.PRINTING, ' ')))");
             for (sqlite3_cursor row = overlaps.execute_reader(); row.read();)
                 here.push_back({BookId(row.get_int(0)), row.get_int(1), {row.get_int(2), row.get_int(3)}});
         }

@@ -376,13 +376,20 @@ private slots:
         }
     }
 
+    void wordsAroundAHighlightHaveTheOthersColour_data()
+    {
+        QTest::addColumn<QString>("printing");
+        QTest::newRow("noted since") << "";
+        QTest::newRow("a copy of the file") << "1200 99";
+    }
     void wordsAroundAHighlightHaveTheOthersColour()
     {
+        QFETCH(QString, printing);
         CLMBookMark mine(place, {7, 7}, 0xFF00);
         QVERIFY(m_store.UpdateBookmark(mine));
-        {
-            sqlite3x::sqlite3_connection database(other(), sqlite3x::sqlite3_connection::Access::existing);
-            database.execute("update BOOKMARKS set PRINTING = 'noted since'");
+        for (const auto& [file, its] : {std::pair(own(), printing), std::pair(other(), QString("1200 11"))}) {
+            sqlite3x::sqlite3_connection database(file, sqlite3x::sqlite3_connection::Access::existing);
+            lm::changeRows(database, "update BOOKMARKS set PRINTING = ?", its);
         }
         lm::MergedUserData merged;
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
