@@ -350,6 +350,10 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     QStringList problems{tellReplaced(file)};
     const bool isLost = isCatalogueGone(paths) && !isLibraryAway(paths);
     const bool isWanted = waitForLibrary(paths);
+    // What is made in a catalogue that nobody keeps would be gone at the next start.
+    QString refusal = isWanted ? QString()
+                               : QObject::tr("Your library isn't there, so nothing can be added or changed in it. "
+                                             "Connect its drive, then start the program again.");
     bool isRepaired = false;
     if (library.Open(isWanted ? file : QStringLiteral(":memory:")) == LMLibrary::CLibrary::State::notACatalogue) {
         if (const QString kept = LMLibrary::CLibrary::Rescue(file); !kept.isEmpty()) {
@@ -368,7 +372,10 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     if (!library.isOpen()) {
         // The file stays as it is; this catalogue lasts as long as the program runs.
         library.Open(QStringLiteral(":memory:"));
-        problems.append(QObject::tr("Until then you can read your books, but no change to the library will be kept."));
+        problems.append(QObject::tr("You can read your books, but add or change nothing in the library until you start "
+                                    "the program again."));
+        refusal = QObject::tr("Your library couldn't be opened when the program started, so nothing can be added or "
+                              "changed in it. Start the program again.");
     }
     if (QFile::exists(file) && ReadUserArchiveText(placeEntry()) != file.toStdString())
         WriteUserArchiveEntry(placeEntry(), file.toStdString());
@@ -393,9 +400,7 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     scanner.RestoreHeaders();
     if (!isReadOnly())
         problems += scanner.AddNewBooks().problems;
-    if (!isWanted) // what is made now would lie where the drive covers it later, and be taken for the library
-        library.RefuseChanges(QObject::tr("Your library isn't there, so nothing can be added or changed in it. Connect "
-                                          "its drive, then start the program again."));
+    library.RefuseChanges(refusal);
     problems.removeAll(QString());
     return problems;
 }

@@ -555,6 +555,9 @@ void StoresTest::booksCanBeReadWithoutTheCatalogue()
     QVERIFY2(problem.contains(told), qPrintable(problem));
     QVERIFY(canRead());
     QCOMPARE(lm::readFile(m_catalogue), before);
+    other.close(); // which changes nothing for this program
+    QVERIFY2(LM::services().m_library->AddFolder("Mine", 0) == 0, "it wouldn't be kept");
+    QVERIFY2(!LM::services().m_library->GetRefusal().isEmpty(), "New User Book asks for it");
 }
 
 QTEST_MAIN(StoresTest)
