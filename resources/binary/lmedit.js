@@ -827,25 +827,39 @@ document.addEventListener("visibilitychange", () => {
 });
 
 let signTime = -Infinity; // of the last letter or blank
-let placeOfSlip = null; // of the caret
+let isSignLast = false; // no other key was hit since
+let slip = null; // Ctrl and a letter that may be meant as a capital
 
-/** Ctrl hit in place of Shift, its neighbour, marks all the text at a capital A. The next letter would take its place. */
+/**
+ * Ctrl hit in place of Shift, its neighbour, marks all the text at a capital A, and takes back what was written last at a Z.
+ * With the next letter that would be gone for good.
+ */
 function passSlip(event) {
     if (/^(Control|Shift)$/.test(event.key))
         return;
     const longestStep = 600; // within a sentence, in milliseconds
-    const isInFlow = event.timeStamp - signTime < longestStep;
+    const longestRest = 2000; // before the next one
+    const time = event.timeStamp - signTime;
+    const isInFlow = time < longestStep;
     const isSign = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
     const { focusNode, focusOffset, isCollapsed } = document.getSelection();
-    if (isSign && isInFlow && placeOfSlip && !isCollapsed) {
-        document.getSelection().collapse(...placeOfSlip);
+    if (isSign && isInFlow && slip?.capital === "A" && !isCollapsed) {
+        document.getSelection().collapse(...slip.place);
         document.execCommand("insertText", false, "A");
     }
-    placeOfSlip = null;
+    // Who takes back a link, or a look, writes on at once.
+    if (isInFlow && slip?.capital === "Z" && /^\p{Ll}$/u.test(event.key) && isSign
+        && editedText.textContent.length < slip.length) {
+        document.execCommand("redo");
+        document.execCommand("insertText", false, "Z");
+    }
+    slip = null;
     const isAtWord = !/\S/.test(focusNode?.data?.[focusOffset - 1] ?? ""); // that begins here
-    if (isInFlow && isAtWord && event.ctrlKey && /^a$/i.test(event.key))
-        placeOfSlip = [focusNode, focusOffset];
-    if (isSign || placeOfSlip)
+    const capital = event.ctrlKey && isAtWord && event.key.toUpperCase();
+    if ((capital === "A" && isInFlow) || (capital === "Z" && isSignLast && isCollapsed && time < longestRest))
+        slip = { capital, place: [focusNode, focusOffset], length: editedText.textContent.length };
+    isSignLast = isSign;
+    if (isSign || slip)
         signTime = event.timeStamp;
 }
 

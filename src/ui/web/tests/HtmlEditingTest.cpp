@@ -35,6 +35,8 @@ private slots:
     void undoingStaysInItsText();
     void whoComesBackUndoesWhatHeDidBefore();
     void ctrlForShiftReplacesNothing();
+    void ctrlForShiftTakesNothingBack_data();
+    void ctrlForShiftTakesNothingBack();
     void whoComesBackUndoesOneThingAfterTheOther();
     void whatIsOnlyToReadWaitsForItsPage();
     void aWholePageIsPutInAsItsText();
@@ -433,6 +435,48 @@ void HtmlEditingTest::ctrlForShiftReplacesNothing()
     }
     m_editing->Execute("undo");
     QTRY_VERIFY(!m_editing->IsOn("replaced"));
+}
+
+void HtmlEditingTest::ctrlForShiftTakesNothingBack_data()
+{
+    QTest::addColumn<QString>("written");
+    QTest::addColumn<int>("rest");
+    QTest::addColumn<int>("times");
+    QTest::addColumn<int>("look");
+    QTest::addColumn<QString>("next");
+    QTest::addColumn<bool>("isMeant");
+    const QString sentences = "We sang in the morning. Ruth played the organ, and all were glad. ";
+    QTest::newRow("in the flow") << sentences << 0 << 1 << 0 << "ion" << false;
+    QTest::newRow("behind a sentence") << sentences << 1200 << 1 << 0 << "ion" << false;
+    QTest::newRow("after a look") << sentences << 0 << 1 << 700 << "ion" << true;
+    QTest::newRow("twice") << sentences << 0 << 2 << 0 << "ion" << true;
+    QTest::newRow("a new sentence") << sentences << 0 << 1 << 0 << "Ion" << true;
+    QTest::newRow("in a word") << "We sa" << 0 << 1 << 0 << "ion" << true;
+}
+
+/// At the "Z" of "Zion". Who takes something back himself writes on in its place.
+void HtmlEditingTest::ctrlForShiftTakesNothingBack()
+{
+    QFETCH(const QString, written);
+    QFETCH(const int, rest);
+    QFETCH(const int, times);
+    QFETCH(const int, look);
+    QFETCH(const QString, next);
+    QFETCH(const bool, isMeant);
+    QWidget* const keys = m_view->focusProxy();
+    m_editing->ShowText("<p><br></p>");
+    QVERIFY(settle());
+    QTest::keyClicks(keys, written);
+    QTest::qWait(rest);
+    for (int i = 0; i < times; ++i)
+        QTest::keySequence(keys, QKeySequence::Undo);
+    QTest::qWait(look);
+    QTest::keyClicks(keys, next);
+    const QString text = html();
+    if (isMeant)
+        QVERIFY2(text.endsWith(next + "</p>") && !text.contains('Z'), qPrintable(text));
+    else
+        QCOMPARE(text, "<p>" + written + "Z" + next + "</p>");
 }
 
 /// Such as all of the text selected by mistake, and a letter. But what others have written since stays.
