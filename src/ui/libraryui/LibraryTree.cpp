@@ -38,6 +38,16 @@ QIcon iconOf(const LMLibrary::_sBook& book)
     }
 }
 
+/// Whose books a folder of that title takes at the top.
+_EBookCategory categoryNamed(const QString& title)
+{
+    for (const _EBookCategory category : {ebcUserBooks, ebcRssFeeds, ebcPdfBooks, ebcOnlineBooks, ebcWebPages,
+                                          ebcBibles, ebcParallelBooks, ebcDailyReadingPlans})
+        if (title.compare(nameOf(category), Qt::CaseInsensitive) == 0)
+            return category;
+    return ebcOtherBooks;
+}
+
 /// Their books may lie in each other's folders.
 bool isOrdinaryBook(_EBookCategory category)
 {
@@ -221,11 +231,7 @@ _EBookCategory LibraryTree::categoryOf(const QTreeWidgetItem* item) const
     const auto isCategory = [this](const LibraryItem* folder) { return folder && !isUserFolder(*folder); };
     while (item->parent() && !isCategory(asLibraryItem(item)))
         item = item->parent();
-    for (const _EBookCategory category : {ebcUserBooks, ebcRssFeeds, ebcPdfBooks, ebcOnlineBooks, ebcWebPages,
-                                          ebcBibles, ebcParallelBooks, ebcDailyReadingPlans})
-        if (item->text(0).compare(nameOf(category), Qt::CaseInsensitive) == 0)
-            return category;
-    return ebcOtherBooks;
+    return categoryNamed(item->text(0));
 }
 
 // --- moving
@@ -238,14 +244,17 @@ bool LibraryTree::canMove(const QTreeWidgetItem* item) const
 
 bool LibraryTree::canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const
 {
-    const LibraryItem* const folder = asLibraryItem(target);
-    if (!folder || !folder->folder() || !canMove(item) || item->parent() == target)
+    if (!canMove(item) || item->parent() == target)
+        return false;
+    // Beside all items is the top, where folders are.
+    const LibraryItem* const folder = asLibraryItem(target ? target : item);
+    if (!folder || !folder->folder())
         return false;
     for (const QTreeWidgetItem* above = target; above; above = above->parent())
         if (above == item)
             return false;
     const _EBookCategory from = categoryOf(item);
-    const _EBookCategory to = categoryOf(target);
+    const _EBookCategory to = target ? categoryOf(target) : categoryNamed(item->text(0));
     return from == to || (isOrdinaryBook(from) && isOrdinaryBook(to));
 }
 
@@ -257,14 +266,16 @@ void LibraryTree::move(QTreeWidgetItem* target, QTreeWidgetItem* item)
     bool isTold = false;
     const QObject listener;
     connect(&m_library, &LMLibrary::CLibrary::failed, &listener, [&isTold] { isTold = true; });
+    const std::uint32_t parent = folder ? folder->folder() : 0;
     const bool isMoved =
-        m_library.GetProblem().isEmpty() && (moved->book() ? m_library.MoveBook(moved->book()->PKID, folder->folder())
-                                                           : m_library.MoveFolder(moved->folder(), folder->folder()));
+        m_library.GetProblem().isEmpty() && (moved->book() ? m_library.MoveBook(moved->book()->PKID, parent)
+                                                           : m_library.MoveFolder(moved->folder(), parent));
     if (!isMoved && !isTold)
         emit moveRefused();
     if (!isMoved)
         return;
-    folder->setExpanded(true);
+    if (folder)
+        folder->setExpanded(true);
     if (item == m_cut)
         cut(nullptr);
     choose(item);

@@ -160,6 +160,9 @@ private slots:
         row("folder of the program", "Commentaries", "Other Books", false);
         row("user's folder named as a category", "bibles", "Dictionaries", true);
         row("Bible to such a folder", "KJV - King James Version, Ed.2", "bibles", false);
+        row("folder to the top", "My Notes", "", true);
+        row("book to the top", "Easton", "", false);
+        row("folder to the top, where it would be for Bibles", "bibles", "", false);
     }
     void takesBooksWhereTheyFit()
     {
