@@ -847,8 +847,9 @@ function passSlip(event) {
         document.getSelection().collapse(...slip.place);
         document.execCommand("insertText", false, "A");
     }
-    // Who takes back a link, or a look, writes on at once.
-    if (isInFlow && slip?.capital === "Z" && /^\p{Ll}$/u.test(event.key) && isSign
+    // Who takes back a link, or a look, writes on at once. Who takes back words looks first, however quick he is.
+    const quickStep = 350;
+    if (time < quickStep && slip?.capital === "Z" && /^\p{Ll}$/u.test(event.key) && isSign
         && editedText.textContent.length < slip.length) {
         document.execCommand("redo");
         document.execCommand("insertText", false, "Z");
