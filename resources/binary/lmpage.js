@@ -175,14 +175,15 @@ function selectOn([first, last], step) {
 let isOwnText = false; // where keys lead the reader's caret, and letters would take the place of a selected word
 
 /** Without a mouse, Ctrl with Left or Right selects a word, and then the one beside it, with Shift both. Shift with an arrow
- * alone takes letters or lines: the browser itself goes on from there. The first word is that of the reader's verse, or where
- * the window begins. Escape ends it. */
+ * alone takes letters or lines, and with End the rest of the line: the browser itself goes on from there. The first word is that
+ * of the reader's verse, or where the window begins. Escape ends it. */
 function beginSelection(event, getVerse = () => null) {
     if (event.key === "Escape" && !event.target.isContentEditable)
         document.getSelection().removeAllRanges();
     const isStep = event.ctrlKey && !event.altKey && !isOwnText;
     const step = isStep && { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    const isBegun = event.shiftKey && event.key.startsWith("Arrow") && !getSelectionRange();
+    const isToEnd = event.key === "End" && !isOwnText && !event.target.matches?.("input, textarea");
+    const isBegun = event.shiftKey && (event.key.startsWith("Arrow") || isToEnd) && !getSelectionRange();
     if (!(step || isBegun) || event.target.isContentEditable)
         return;
     const verse = getVerse();
@@ -194,7 +195,8 @@ function beginSelection(event, getVerse = () => null) {
         : getWordRange(selected ? selected[step > 0 ? 1 : 0] + step : findWord(isThere));
     if (!word)
         return;
-    event.preventDefault();
+    if (!isToEnd)
+        event.preventDefault();
     if (!isLonger) {
         document.getSelection().removeAllRanges();
         document.getSelection().addRange(word);

@@ -186,6 +186,23 @@ function GetLastSelectionAnchor() {
 
 let isAtLink = false; // the Tab key scrolls the page, too, to the link that it has come to
 
+/** The verse of the link to which the Tab key has led, as long as it can be seen; else -1. */
+function findVerseOfLink() {
+    const link = isAtLink && isBible() ? document.activeElement?.closest("#BookView a[href]") : null;
+    if (!link || !isInSight(link.getBoundingClientRect().top))
+        return -1;
+    const place = document.createRange();
+    place.selectNode(link);
+    return findVerseOf(place);
+}
+
+/** He means that verse: there he writes his note, and chooses words. */
+function followTab() {
+    const verse = findVerseOfLink();
+    if (verse >= 0 && verse !== last)
+        moveMarker(verse);
+}
+
 /** Chosen by the reader; else it is only where his scrolling has led. */
 function moveMarker(index, isChosen = false) {
     last = opened = index;
@@ -234,7 +251,7 @@ function beginWayBack({ key, shiftKey, target }) {
 /** However the reader scrolls the page, the current verse is one that can be seen. */
 function keepMarkerInSight() {
     const isBack = window.scrollY < backFrom;
-    if (!isBible() || (!isBack && isMarkerInSight()))
+    if (!isBible() || (!isBack && isMarkerInSight()) || (last >= 0 && findVerseOfLink() === last))
         return;
     backFrom = -1;
     const lowest = GetCurrentAnchorBottom();
@@ -763,7 +780,11 @@ watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
 document.addEventListener("keydown", event => beginSelection(event, getMeantVerse));
 document.addEventListener("keydown", beginWayBack);
-document.addEventListener("keydown", event => { isAtLink = event.key === "Tab"; });
+document.addEventListener("keydown", event => {
+    isAtLink = event.key === "Tab";
+    if (isAtLink)
+        setTimeout(followTab); // the engine goes there once all have heard of the key
+});
 document.addEventListener("keydown", event => isBible() || goByEar(event, goOnInText)); // there the program has the keys
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();

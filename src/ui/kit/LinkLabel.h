@@ -20,6 +20,15 @@ protected:
             focusNextPrevChild(event->reason() == Qt::TabFocusReason);
     }
 
+    /// Backwards, the toolkit finds a link with which the text begins again and again.
+    bool focusNextPrevChild(bool next) override
+    {
+        const int link = selectionStart();
+        const bool isDone = QLabel::focusNextPrevChild(next);
+        const bool isSame = !next && link >= 0 && hasFocus() && selectionStart() == link;
+        return isSame ? QFrame::focusNextPrevChild(next) : isDone;
+    }
+
     /// Links take the colour of the theme with the text.
     void changeEvent(QEvent* event) override
     {

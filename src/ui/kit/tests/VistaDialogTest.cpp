@@ -1,5 +1,6 @@
 #include "kit/VistaDialog.h"
 
+#include "kit/LinkLabel.h"
 #include "kit/Splash.h"
 #include "kit/TaskDialog.h"
 
@@ -189,6 +190,28 @@ private slots:
         }
         QCOMPARE(reached, QStringList({"first", "second", "Help", "OK", "Cancel"}));
         QCOMPARE(dialog.focusWidget(), first);
+    }
+
+    void keysPassTheLinksOfATextBothWays()
+    {
+        CLMVistaDialog dialog;
+        auto* const text = new lm::LinkLabel(QStringLiteral("<a href='1'>Ruth 2</a> and <a href='2'>Ruth 3</a>"));
+        text->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+        auto* const field = new QLineEdit;
+        dialog.body()->addWidget(text);
+        dialog.body()->addWidget(field);
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        field->setFocus();
+        for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Backtab}) {
+            QStringList reached;
+            for (int step = 0; step < 3; ++step) {
+                QTest::keyClick(dialog.focusWidget(), key);
+                reached << (field->hasFocus() ? QStringLiteral("field") : text->selectedText());
+            }
+            const bool isBack = key == Qt::Key_Backtab;
+            QCOMPARE(reached, QStringList({isBack ? "Ruth 3" : "Ruth 2", isBack ? "Ruth 2" : "Ruth 3", "field"}));
+        }
     }
 
     void readersWhoDontSeeHearWhatFieldsAreCalled()

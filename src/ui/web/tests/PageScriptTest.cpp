@@ -278,6 +278,10 @@ void PageScriptTest::wordsAreChosenByKeys()
     QCOMPARE(pressWithBoth("ArrowLeft"), words[1]);
     QCOMPARE(pressWithBoth("ArrowLeft"), words[0] + ' ' + words[1]);
     QCOMPARE(pressWithBoth("ArrowRight"), words[1]);
+    evaluate(*m_view, "document.getSelection().removeAllRanges()");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_End, Qt::ShiftModifier);
+    QTRY_VERIFY(evaluate(*m_view, "GetSelectedText()").toString().startsWith("In the LORD's house, 100"));
+    evaluate(*m_view, "document.getSelection().removeAllRanges(); document.getSelection().addRange(getWordRange(2))");
     evaluate(*m_view, "beginReading('')"); // as reading plans do
     QCOMPARE(press("ArrowRight", "ctrlKey"), words[2]);
     // A letter would take the place of a word that nobody has chosen to write over.
@@ -775,6 +779,17 @@ void PageScriptTest::whoListensStaysAtHisVerse()
         QTRY_COMPARE(number(atLink), verse);
         QTest::qWait(verse % 8 ? 0 : 150); // the page has scrolled
     }
+
+    // He is at the verse of that link, in sight or not, also where it begins further up than the window.
+    evaluate(*m_view, "anchors[20].parentElement.append('Peace to you. '.repeat(1000), "
+                      "anchors[0].nextElementSibling.cloneNode(true));"
+                      "GoToAnchor('T:22')");
+    for (const QString verse : {"T:22", "T:23", "T:23", "T:24"}) {
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+        QTest::qWait(200); // as above
+        QCOMPARE(evaluate(*m_view, "getAnchorName(last)"), verse);
+    }
+    QCOMPARE(m_view->told.last(), "T:24");
 }
 
 void PageScriptTest::otherPagesAreHeardVerseByVerse()
