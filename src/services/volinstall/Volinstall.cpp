@@ -309,6 +309,20 @@ _sBook CLMVolinstall::InstallFile(const QString& file)
     return Enter(ReadBook(file));
 }
 
+/// Packages hold such files, and no folders. What somebody has put beside them goes with no book. Some are written
+/// there by the system.
+static bool holdsOnlyBook(const QString& folder)
+{
+    const QStringList ofBooks{"*.dat",  "*.idx", "*.css",       "*.xml",     "*.map",      "*.cmp",    "*.bmp", "*.jpg",
+                              "*.jpeg", "*.gif", "*.png",       "*.tif",     "*.tiff",     "*.wmf",    "*.emf", "*.snd",
+                              "*.wav",  "*.mp3", "desktop.ini", "Thumbs.db", ".directory", ".DS_Store"};
+    const auto isOfBook = [&ofBooks](const QFileInfo& entry) {
+        return entry.isFile() && QDir::match(ofBooks, entry.fileName());
+    };
+    return std::ranges::all_of(
+        QDir(folder).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot), isOfBook);
+}
+
 _sBook CLMVolinstall::InstallLMBook(const QString& package)
 {
     lm::BookWorkshop workshop(m_booksFolder);
@@ -328,12 +342,20 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     const _sBook present = record && isThere(record->LOCATION) ? *record : FindUnpacked(free);
     refuseAnother(m_factory, present, book, package);
     const std::optional<_sBook> kept = Keep(present, book);
-    if (kept && !(kept->EDITIONID == book.EDITIONID && IsUnpacked(*kept) && IsNews(package, *kept)))
+    const bool isReprint = kept && kept->EDITIONID == book.EDITIONID && IsUnpacked(*kept) && IsNews(package, *kept);
+    const QString keptFolder = kept ? QFileInfo(kept->LOCATION).path() : QString();
+    if (isReprint && !holdsOnlyBook(keptFolder) && lm::readFile(file) != lm::readFile(kept->LOCATION))
+        throw lm::FileError(package,
+                            QStringLiteral("it can't take the place of the book in %1, as other files lie there. "
+                                           "Put them in another folder, and try again")
+                                .arg(keptFolder));
+    if (kept && !(isReprint && holdsOnlyBook(keptFolder)))
         return Enter(*kept);
 
     const QString former = QFileInfo(present.LOCATION).path();
     const lm::BookId there = FindUnpacked(former).BOOKID; // 0 in a damaged one
-    const QString folder = IsUnpacked(present) && (there == 0 || there == book.BOOKID) ? former : free;
+    const bool isInstallers = IsUnpacked(present) && holdsOnlyBook(former);
+    const QString folder = isInstallers && (there == 0 || there == book.BOOKID) ? former : free;
     book.LOCATION = QDir(folder).filePath(QFileInfo(file).fileName());
     workshop.swap(folder);
     try {
@@ -368,24 +390,12 @@ bool CLMVolinstall::IsGone(const QString& location) const
            (location.startsWith(m_booksFolder + u'/') ? !QDir(m_booksFolder).isEmpty() : canHaveTaken(location));
 }
 
-/// Packages hold such files, and no folders. What somebody has put beside them goes with no book.
-static bool holdsOnlyBook(const QString& folder)
-{
-    const QStringList ofBooks{"*.dat", "*.idx", "*.jpg", "*.jpeg", "*.png",
-                              "*.gif", "*.bmp", "*.css", "*.wav",  "*.mp3"};
-    const auto isOfBook = [&ofBooks](const QFileInfo& entry) {
-        return entry.isFile() && QDir::match(ofBooks, entry.fileName());
-    };
-    return std::ranges::all_of(
-        QDir(folder).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot), isOfBook);
-}
-
 /// Such a folder is the installer's: a newer package of the book takes its place.
 bool CLMVolinstall::IsUnpacked(const _sBook& book) const
 {
     const QFileInfo file(book.LOCATION);
     return file.fileName().compare(dodiFile, Qt::CaseInsensitive) == 0 && file.dir() != QDir(m_booksFolder) &&
-           QFileInfo(file.path()).dir() == QDir(m_booksFolder) && holdsOnlyBook(file.path());
+           QFileInfo(file.path()).dir() == QDir(m_booksFolder);
 }
 
 /// Packages that lie among the books are read with every scan. What was unpacked since may be a corrected printing.

@@ -180,12 +180,20 @@ private slots:
         const QStringList before = files("books/abc");
         writePackage(path("abc.lm"), {{"book.dat", "7 Newer"}});
         for (int i = 0; i < 2; ++i) {
-            QCOMPARE(install("abc.lm").problems, QStringList());
+            QVERIFY(install("abc.lm").problems.at(0).contains(path("books/abc")));
             QCOMPARE(files("books/abc"), before);
             QVERIFY(QFile::exists(path("books/abc/sermons/one.zid")));
         }
         rescan();
         QVERIFY(titles().contains("Sermon"));
+
+        // Maps are of a book, and the system's own files nobody's.
+        for (const char* const text : {"9 Atlas", "9 New Atlas"}) {
+            writePackage(path("atlas.lm"), {{"book.dat", text}, {"land.map", "map"}});
+            QCOMPARE(install("atlas.lm").problems, QStringList());
+            QCOMPARE(lm::readFile(path("books/atlas/book.dat")), text);
+            write("books/atlas/.directory", "[Dolphin]");
+        }
     }
 
     void aPackageNeverReplacesTheUsersOwnBook()
