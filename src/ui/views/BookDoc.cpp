@@ -299,13 +299,16 @@ void CLMBookDoc::TellVerse(bool isClicked)
 }
 
 /// Books side by side stay as he has them. A Bible or commentary that he comes to later shows the verse that he reads,
-/// unless he has left it in another chapter, or has begun a note in it: he goes on with that when he comes back.
+/// unless he has left it in another chapter, by a link, or has begun a note in it: he goes on with that when he comes
+/// back.
 void CLMBookDoc::OnVerseRead(const BCV& verse)
 {
+    const auto* const reader = dynamic_cast<const CLMBookDoc*>(GetActiveDocument());
+    const bool isLeftByLink = reader && reader->m_origin == this && reader->IsWhereLinkLed();
     const CLMHtmlEditorPane* const notes = m_window->notes();
     const bool isNoteBegun = m_closedNote || (notes && notes->IsBegun());
     const bool isOnVerses = GetBookType() == ebcBibles || GetBookType() == ebcCommentaries;
-    if (!isOnVerses || m_view->isVisible() || IsBeingWritten() || isNoteBegun)
+    if (!isOnVerses || isLeftByLink || m_view->isVisible() || IsBeingWritten() || isNoteBegun)
         return;
     const auto place = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
     const std::int32_t here = m_view->GetSection();

@@ -6,6 +6,7 @@
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "views/BookDoc.h"
 #include "views/Links.h"
 
@@ -79,6 +80,23 @@ private slots:
         });
         emit FindDocView<CLMView>(commentary)->linkClicked(section(daily, 1));
         QVERIFY(isTold);
+    }
+
+    void theBookOfALinkStaysWhereHeLeftIt()
+    {
+        CLMBookDoc* const source = m_program->open(webster);
+        source->ShowLocation(CreateLocationFromUrl(verse(3, 16).toStdString()));
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QTRY_VERIFY(!FindDocView<CLMView>(source)->isVisible());
+        const auto read = [source, bible](int verse) {
+            emit LM::services().m_events->verseRead(BCV(43, 3, verse), bible, true);
+            return source->GetLocation()->GetSection();
+        };
+        const std::int32_t left = read(17);
+        QVERIFY(read(18) != left);
+        QCOMPARE(read(17), left);
+        bible->ComeFrom(source);
+        QCOMPARE(read(18), left);
     }
 
     void backLeadsToTheLink()
