@@ -1521,7 +1521,7 @@ const hidingLooks = /^(position|top|left|right|bottom|inset|visibility|opacity|c
 function isHiding(name, value) {
     return hidingLooks.test(name) || (name === "font-size" && parseFloat(value) === 0)
         || (name === "text-indent" && parseFloat(value) < -200) || (/^margin/.test(name) && value.startsWith("-"))
-        || (name === "display" && value === "none");
+        || (name === "display" && value === "none") || (name === "flex-shrink" && value === "0"); // cards beyond the edge
 }
 
 function isLookOfWriting(name, value, element) {

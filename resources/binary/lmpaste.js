@@ -128,8 +128,8 @@ function applyRules(page) {
  * has chosen it for them, as one marks a word.
  */
 function dropDarkPage(element) {
-    const { color, backgroundColor, cssFloat, paddingLeft } = element.style;
-    const isBox = parseFloat(paddingLeft) > 0;
+    const { color, backgroundColor, cssFloat, paddingLeft, paddingTop } = element.style;
+    const isBox = parseFloat(paddingLeft) > 0 && parseFloat(paddingTop) > 0; // lists are only set in
     const isOfPage = color && backgroundColor && (isBlock(element) ? !isBox : cssFloat === "none");
     if (isOfPage && isPale(color) && !isPale(backgroundColor))
         element.style.removeProperty("background-color");
@@ -203,7 +203,8 @@ function partFlexLines(page) {
  * Cards that float beside each other are as wide as they were in another window, and what follows would stand beside the last one.
  */
 function keepCardsInRow(page) {
-    const isCard = element => isBlock(element) && /^(left|right)$/.test(element.style.cssFloat) && element.nodeName !== "LI";
+    const isCard = element => isBlock(element) && /^(left|right)$/.test(element.style.cssFloat) && element.nodeName !== "LI"
+        && element.style.width !== "100%"; // such stand below each other
     for (const first of page.querySelectorAll("[style*=float]")) {
         const cards = [first];
         while (isCard(cards.at(-1).nextElementSibling))
@@ -425,8 +426,10 @@ function keepFields(page) {
         field.replaceWith(field.value || gap);
     for (const box of page.querySelectorAll("[style*='inline-block']")) {
         const { width, height, borderLeftWidth, borderTopWidth } = box.style;
-        const isBox = parseFloat(borderLeftWidth) > 0 && parseFloat(borderTopWidth) > 0 && parseFloat(width) < 40;
-        if (isBox && parseFloat(height) < 40 && !box.textContent.trim() && !box.firstElementChild)
+        const isBorder = size => parseFloat(size) > 0;
+        const isSmall = size => parseFloat(size) > 0 && parseFloat(size) < 40; // an arrow is drawn by borders alone
+        const isBox = [borderLeftWidth, borderTopWidth].every(isBorder) && [width, height].every(isSmall);
+        if (isBox && !box.textContent.trim() && !box.firstElementChild)
             box.replaceWith(/^\s/.test(box.nextSibling?.textContent ?? "") ? "☐" : "☐ ");
     }
     for (const line of page.querySelectorAll("span[style*='border-bottom']"))

@@ -235,6 +235,20 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<div style='float: left; width: 45%'>A</div><div style='float: left; width: 45%'>B</div><p>C</p>",
         "<div style=\"display: flex; flex-wrap: wrap;\"><div style=\"flex: 45 1 8em;\">A</div>"
         "<div style=\"flex: 45 1 8em;\">B</div></div><p>C</p>");
+    row("floating parts as wide as the page",
+        "<div style='float: left; width: 100%'>A</div><div style='float: left; width: 100%'>B</div>",
+        "<div style=\"float: left; width: 100%\">A</div><div style=\"float: left; width: 100%\">B</div>");
+    row("cards that would reach beyond the edge",
+        "<div style='display: flex'><div style='flex: 0 0 900px'>A</div><div style='flex: 0 0 900px'>B</div></div>",
+        "<div style=\"display: flex\"><div style=\"flex-grow: 0; flex-basis: 900px;\">A</div>"
+        "<div style=\"flex-grow: 0; flex-basis: 900px;\">B</div></div>");
+    row("an arrow that is drawn by borders",
+        "<p>Menu<span style='display: inline-block; width: 0; height: 0; border-top: 4px solid red; "
+        "border-left: 4px solid transparent'></span></p>",
+        "<p>Menu<span style=\"display: inline-block; border-top: 4px solid red; border-left: 4px solid transparent;\">"
+        "</span></p>");
+    row("a list of a dark page", "<ul style='background-color: #123; color: white; padding-left: 40px'><li>A</li></ul>",
+        "<ul style=\"padding-left: 40px;\"><li>A</li></ul>");
     row("lines of a column", "<div style='display: flex; flex-direction: column'><p>A</p><p>B</p></div>",
         "<div style=\"display: flex; flex-direction: column\"><p>A</p><p>B</p></div>");
     row("a dark box", "<div style='background: #123; color: white; padding: 8px'>A</div>",
