@@ -46,6 +46,7 @@ void CLMLibrarySelectCtrl::Reload()
 {
     clear();
     m_books.clear();
+    m_folders.clear();
     FillChildren(0, invisibleRootItem());
 }
 
@@ -60,7 +61,9 @@ void CLMLibrarySelectCtrl::FillChildren(std::uint32_t folder, QTreeWidgetItem* p
         QTreeWidgetItem* const item = addItem(parent, child.TITLE, TreeIcon::folder);
         item->setFlags(item->flags() | Qt::ItemIsUserCheckable | Qt::ItemIsAutoTristate);
         FillChildren(child.PKID, item);
-        if (!item->childCount())
+        if (item->childCount())
+            m_folders[child.PKID] = item;
+        else
             delete item;
     }
     std::vector<LMLibrary::BookPtr> books;
@@ -102,6 +105,24 @@ std::vector<BookId> CLMLibrarySelectCtrl::GetCheckedBooks() const
 bool CLMLibrarySelectCtrl::IsAllChecked() const
 {
     return std::ranges::all_of(m_books, [](const auto& book) { return book.second->checkState(0) == Qt::Checked; });
+}
+
+std::vector<std::uint32_t> CLMLibrarySelectCtrl::GetCheckedFolders() const
+{
+    std::vector<std::uint32_t> folders;
+    for (const auto& [id, item] : m_folders)
+        if (item->childCount() > 1 && item->checkState(0) == Qt::Checked)
+            folders.push_back(id);
+    return folders;
+}
+
+void CLMLibrarySelectCtrl::CompleteFolders(const std::vector<std::uint32_t>& folders)
+{
+    for (const std::uint32_t id : folders)
+        // A new folder may have the number of one that is gone.
+        if (const auto folder = m_folders.find(id);
+            folder != m_folders.end() && folder->second->checkState(0) == Qt::PartiallyChecked)
+            folder->second->setCheckState(0, Qt::Checked);
 }
 
 CLMAnnotSelectCtrl::CLMAnnotSelectCtrl(LMLibrary::CLibrary& library, const CLMAnnotationStore& notes, QWidget* parent)

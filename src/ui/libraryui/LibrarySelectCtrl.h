@@ -22,6 +22,10 @@ public:
     /// In the order of their ids.
     std::vector<lm::BookId> GetCheckedBooks() const;
     bool IsAllChecked() const;
+    /// Those with all their books. Where there is but one, that may have been meant itself.
+    std::vector<std::uint32_t> GetCheckedFolders() const;
+    /// Checks the others in these folders, too, where some are checked.
+    void CompleteFolders(const std::vector<std::uint32_t>& folders);
 
     /// Whether books of the category have a text of their own in the library.
     static bool IsSearchable(std::int32_t category);
@@ -39,6 +43,7 @@ private:
     LMLibrary::CLibrary& m_library;
     Choice m_choice;
     std::map<std::int32_t, QTreeWidgetItem*> m_books;
+    std::map<std::uint32_t, QTreeWidgetItem*> m_folders;
 };
 
 /// The same for the books about which the user has made notes.

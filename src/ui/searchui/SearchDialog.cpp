@@ -36,12 +36,22 @@ std::string scopeEntry()
     return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.scope"));
 }
 
-std::string listed(const std::vector<BookId>& books)
+template <typename Number>
+std::string listed(const std::vector<Number>& numbers)
 {
     std::string text;
-    for (const BookId book : books)
-        text += ' ' + std::to_string(book);
+    for (const Number number : numbers)
+        text += ' ' + std::to_string(number);
     return text;
+}
+
+template <typename Number>
+std::vector<Number> numbersIn(const std::string& text)
+{
+    std::vector<Number> numbers;
+    for (const QString& number : QString::fromStdString(text).split(u' ', Qt::SkipEmptyParts))
+        numbers.emplace_back(number.toInt());
+    return numbers;
 }
 
 /// What was chosen, with the books that it meant then: another one may be active today, and others may have come.
@@ -55,14 +65,17 @@ std::string selectionEntry()
     return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.books"));
 }
 
-/// The books that were last searched as "Selected Books".
-std::vector<BookId> lastSelection()
+/// The folders among them.
+std::string selectedFoldersEntry()
 {
-    std::vector<BookId> books;
-    const QString text = QString::fromStdString(ReadUserArchiveText(selectionEntry()).value_or(std::string()));
-    for (const QString& book : text.split(u' ', Qt::SkipEmptyParts))
-        books.emplace_back(book.toInt());
-    return books;
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("search.folders"));
+}
+
+/// What was last searched as "Selected Books".
+template <typename Number>
+std::vector<Number> lastSelection(const std::string& entry)
+{
+    return numbersIn<Number>(ReadUserArchiveText(entry).value_or(std::string()));
 }
 
 bool isFromThisDialog(const CLMSearchParams& request)
@@ -96,13 +109,17 @@ CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services
             TickBooks(books);
         m_scope->setCurrentIndex(CollectBookIds().empty() ? selectedBooks : scope); // no book may be active
     }
+    const std::string last = ReadUserArchiveText(scopeEntry()).value_or(std::string());
+    if (const std::string selection = remembered(selectedBooks, m_request.books) + '/'; last.starts_with(selection))
+        TickBooks(m_request.books, numbersIn<std::uint32_t>(last.substr(selection.size())));
 }
 
 CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services, const QString& title,
                                  Choice isOfThisKind, std::optional<std::int32_t> first)
     : SearchForm(parent, services, title, QStringLiteral("search"))
     , m_isWithin(first.has_value())
-    , m_selection(lastSelection())
+    , m_selection(lastSelection<BookId>(selectionEntry()))
+    , m_selectedFolders(lastSelection<std::uint32_t>(selectedFoldersEntry()))
 {
     body()->addWidget(MakeQueryFields());
     auto* const options = new QVBoxLayout;
@@ -128,7 +145,7 @@ QWidget* CLMSearchDialog::MakeQueryFields()
     connect(m_type, &QComboBox::currentIndexChanged, this, &CLMSearchDialog::FollowSearchType);
     connect(m_scope, &QComboBox::activated, this, [this](int scope) {
         if (scope == selectedBooks && !m_selection.empty())
-            TickBooks(m_selection);
+            TickBooks(m_selection, m_selectedFolders);
     });
     auto* const where = new QHBoxLayout;
     where->addWidget(m_type, 1);
@@ -178,8 +195,10 @@ QWidget* CLMSearchDialog::MakeBookPages()
     // Whoever ticks books wants them searched, and who ticks all of them also those that come later.
     connect(m_books, &QTreeWidget::itemChanged, this, [this] {
         m_scope->setCurrentIndex(m_books->IsAllChecked() ? allBooks : selectedBooks);
-        if (m_scope->currentIndex() == selectedBooks)
-            m_selection = m_books->GetCheckedBooks();
+        if (m_scope->currentIndex() != selectedBooks)
+            return;
+        m_selection = m_books->GetCheckedBooks();
+        m_selectedFolders = m_books->GetCheckedFolders();
     });
     auto* const pages = new QTabWidget;
     pages->addTab(m_books, tr("Book &List"));
@@ -222,10 +241,11 @@ void CLMSearchDialog::Restore(const CLMSearchParams& request)
 }
 
 /// The reader's own ticks are remembered, these aren't.
-void CLMSearchDialog::TickBooks(const std::vector<BookId>& books)
+void CLMSearchDialog::TickBooks(const std::vector<BookId>& books, const std::vector<std::uint32_t>& folders)
 {
     const QSignalBlocker isNoChoice(m_books);
     m_books->SetCheckedBooks(books);
+    m_books->CompleteFolders(folders);
 }
 
 std::vector<BookId> CLMSearchDialog::CollectBookIds() const
@@ -267,9 +287,14 @@ void CLMSearchDialog::accept()
     AcceptRequest();
     if (m_isWithin)
         return;
-    WriteUserArchiveEntry(scopeEntry(), remembered(Scope(m_scope->currentIndex()), m_request.books));
-    if (m_scope->currentIndex() == selectedBooks)
-        WriteUserArchiveEntry(selectionEntry(), listed(m_selection));
+    const std::string scope = remembered(Scope(m_scope->currentIndex()), m_request.books);
+    if (m_scope->currentIndex() != selectedBooks) {
+        WriteUserArchiveEntry(scopeEntry(), scope);
+        return;
+    }
+    WriteUserArchiveEntry(scopeEntry(), scope + '/' + listed(m_books->GetCheckedFolders()));
+    WriteUserArchiveEntry(selectionEntry(), listed(m_selection));
+    WriteUserArchiveEntry(selectedFoldersEntry(), listed(m_selectedFolders));
 }
 
 CLMSearchInFoundDialog::CLMSearchInFoundDialog(QWidget* parent, const SearchServices& services, std::int32_t request)

@@ -31,13 +31,15 @@ private:
     void FillIn(CLMSearchParams& request) const override;
     void FollowSearchType();
 
-    void TickBooks(const std::vector<lm::BookId>& books);
+    /// Of the folders also the books that have come since.
+    void TickBooks(const std::vector<lm::BookId>& books, const std::vector<std::uint32_t>& folders = {});
     std::vector<lm::BookId> CollectBookIds() const;
 
     QComboBox* m_type;
     QComboBox* m_scope;
     const bool m_isWithin;               ///< what another search has found
     std::vector<lm::BookId> m_selection; ///< that "Selected Books" brings back
+    std::vector<std::uint32_t> m_selectedFolders;
     QGroupBox* m_wordOptions;
     CLMLibrarySelectCtrl* m_books;
 };

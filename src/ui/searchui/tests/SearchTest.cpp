@@ -555,6 +555,18 @@ private slots:
         QCOMPARE(search([&](auto& books, auto&) { books.SetCheckedBooks(ticked); }), ticked);
         QCOMPARE(search([](auto&, auto& scope) { QTest::keyClick(&scope, Qt::Key_Home); }), std::vector{kingJames});
         QCOMPARE(search([](auto&, auto& scope) { QTest::keyClick(&scope, Qt::Key_End); }), ticked);
+
+        // Who has ticked a folder has also what comes into it later.
+        search([](auto& books, auto&) {
+            books.findItems("Bibles", Qt::MatchExactly).front()->setCheckState(0, Qt::Checked);
+        });
+        LMLibrary::CLibrary& library = *services().m_library;
+        const LMLibrary::BookPtr later = library.FindBook(easton);
+        QVERIFY(library.MoveBook(later->PKID, library.CategoryFolder(ebcBibles)));
+        const auto back = qScopeGuard([&] { library.MoveBook(later->PKID, later->PARENTID); });
+        QCOMPARE(search([](auto&, auto&) {}).size(), 3u);
+        QCOMPARE(search([](auto&, auto& scope) { QTest::keyClick(&scope, Qt::Key_Home); }), std::vector{kingJames});
+        QCOMPARE(search([](auto&, auto& scope) { QTest::keyClick(&scope, Qt::Key_End); }).size(), 3u);
     }
 
     void aChapterThatNoBibleHasIsNamed()
