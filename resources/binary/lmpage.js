@@ -595,7 +595,7 @@ function getHit(x, y) {
         numberLink: getNumberLink(x, y),
         verse: getReadersVerse(),
         selection: GetSelectedText(),
-        selectedWords: getSelectedWords() ?? [-1, -1],
+        selectedWords: getSelectedWords() ?? window.getHighlightAtCaret?.() ?? [-1, -1], // of which a highlight can be deleted
         highlight: window.getHighlightAt?.(x, y) ?? [-1, -1],
         selectedAnchors: [window.GetFirstSelectionAnchor?.() ?? "", window.GetLastSelectionAnchor?.() ?? ""],
         link: getLinkAt(x, y)?.getAttribute("href") ?? "",

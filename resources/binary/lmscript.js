@@ -536,8 +536,12 @@ function ReloadBookmarks() {
     const selection = document.getSelection();
     const words = getSelectedWords();
     const text = selection.toString();
+    const clicked = getHighlightedWordAtCaret();
     RemoveBookmarks();
     LoadBookMarks();
+    const word = getWordRange(clicked);
+    if (word)
+        selection.collapse(word.startContainer, word.startOffset);
     if (!words || selection.toString() === text)
         return;
     selection.removeAllRanges();
@@ -632,18 +636,38 @@ function HighlightSelection() {
     return true;
 }
 
-/** Or these words. */
+/** Or these words, or the highlight in which the reader has clicked. */
 function UnhighlightSelection(first, last) {
-    const words = getWordsToMark(first ? [first, last] : undefined);
+    const words = getWordsToMark(first ? [first, last] : getSelectedWords() ?? getHighlightAtCaret() ?? []);
     return words !== null && external.ClearHighlights(words);
 }
 
-/** The first and last word of the highlight at the point, or null. */
+/** The first word that doesn't end before the place. */
+function findWordFrom(place) {
+    return findWord(i => place.comparePoint(getPageWords()[i].node, getPageWords()[i].end) >= 0);
+}
+
+/** The first and last word of the highlight to which the word belongs, or null. */
+function getHighlightOf(number) {
+    const mark = number ? marks.find(mark => mark.position < 0 && mark.start <= number && number <= mark.end) : null;
+    return mark ? [mark.start, mark.end] : null;
+}
+
 function getHighlightAt(x, y) {
     const word = document.elementFromPoint(x, y)?.closest(".highlight") ? getWordAt(x, y) : null;
-    const number = word && findWord(i => word.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0);
-    const mark = word && marks.find(mark => mark.position < 0 && mark.start <= number && number <= mark.end);
-    return mark ? [mark.start, mark.end] : null;
+    return getHighlightOf(word && findWordFrom(word));
+}
+
+/** The number of the highlighted word in which the reader has clicked, or null. */
+function getHighlightedWordAtCaret() {
+    const selection = document.getSelection();
+    const isThere = selection.isCollapsed && selection.focusNode?.parentElement?.closest(".highlight");
+    return isThere ? findWordFrom(selection.getRangeAt(0)) : null;
+}
+
+/** Unlike the pointer, the caret stays there on the way to the ribbon. */
+function getHighlightAtCaret() {
+    return getHighlightOf(getHighlightedWordAtCaret());
 }
 
 /** Index of the ribbon at the point; -1 for none. */

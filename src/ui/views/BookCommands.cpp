@@ -188,20 +188,22 @@ void CLMBookDoc::BuildWordMenu(QMenu& menu, std::initializer_list<int> ofVerse) 
     addDisplayMenus(menu, isBible ? fontMenus | layoutMenu : fontMenus);
 }
 
-/// Without a selection, for the highlight on which the menu was opened.
+/// Without a selection, for the highlight on which the menu was opened, and not for that with the caret.
 void CLMBookDoc::AddHighlightChanges(QMenu& menu) const
 {
     const CLMHtmlHitInfo& hit = m_view->GetHitInfo();
     const QMenu* const colours = addColourMenu(menu);
-    if (m_view->HtmlHasTextSelection() || hit.m_firstHighlightedWord < 1)
+    const QAction& command = *MainWindow::get()->commands().action(deleteHighlightCommand);
+    if (m_view->HtmlHasTextSelection())
         return addCommands(menu, {deleteHighlightCommand});
+    if (hit.m_firstHighlightedWord < 1)
+        return menu.addAction(command.icon(), command.text())->setEnabled(false);
     // The command has made it the colour of the next highlight by then.
     connect(colours, &QMenu::triggered, m_view,
             [view = m_view, first = hit.m_firstHighlightedWord, last = hit.m_lastHighlightedWord] {
                 view->RecolorHighlight(first, last);
                 say(tr("highlighted in %1").arg(GetHighlightColorName(view->GetHighlightColor())));
             });
-    const QAction& command = *MainWindow::get()->commands().action(deleteHighlightCommand);
     connect(menu.addAction(command.icon(), command.text()), &QAction::triggered, m_view,
             [view = m_view, first = hit.m_firstHighlightedWord, last = hit.m_lastHighlightedWord] {
                 view->CallPageScript("UnhighlightSelection", {first, last});

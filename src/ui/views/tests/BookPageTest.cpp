@@ -90,6 +90,43 @@ private slots:
         QCOMPARE(store.FindBookmarks("").front().GetStart(), 2);
     }
 
+    void aClickIntoAHighlightIsEnoughToDeleteIt()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        CLMView& view = *FindDocView<CLMView>(bible);
+        bible->ShowLocation(verse(3, 16));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        const CLMAnnotationStore& store = *LM::services().m_annotations;
+        for (const int word : {2, 12}) {
+            askPage(*bible, QString("document.getSelection().removeAllRanges(),"
+                                    "document.getSelection().addRange(getWordRange(%1, %1 + 2))")
+                                .arg(word));
+            QTRY_VERIFY(view.HtmlHasTextSelection());
+            m_program->commands().run(green);
+            QTRY_VERIFY(!view.HtmlHasTextSelection());
+        }
+        QTRY_COMPARE(store.FindBookmarks("").size(), size_t(2));
+        const auto clickInto = [&](int word) {
+            askPage(*bible, QString("{ const word = getWordRange(%1);"
+                                    "document.getSelection().collapse(word.endContainer, word.endOffset - 1); }")
+                                .arg(word));
+        };
+        clickInto(13);
+        QTRY_VERIFY(view.CanDeleteHighlight());
+        clickInto(8);
+        QTRY_VERIFY(!view.CanDeleteHighlight());
+        clickInto(14);
+        QTRY_VERIFY(view.CanDeleteHighlight());
+        askPage(*bible, "ReloadBookmarks()"); // as after each change of one
+        QMenu menu;                           // opened elsewhere, it isn't about the highlight with the caret
+        QVERIFY(bible->BuildContextMenu(menu));
+        for (const QAction* const action : menu.actions())
+            QVERIFY(action->text() != "Delete Highlight" || !action->isEnabled());
+        m_program->commands().run(lm::deleteHighlightCommand);
+        QTRY_COMPARE(store.FindBookmarks("").size(), size_t(1));
+        QCOMPARE(store.FindBookmarks("").front().GetStart(), 2);
+    }
+
     void aBookmarkIsMadeChangedAndRemoved()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
