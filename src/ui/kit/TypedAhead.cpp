@@ -11,6 +11,7 @@
 #include <xcb/xcb.h>
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -92,6 +93,14 @@ bool isCommand(const xcb_key_press_event_t& key)
     const bool isFunction = (key.detail >= f1 && key.detail <= f10) || key.detail == f11 || key.detail == f12;
     return (key.response_type & ~sentByProgram) == XCB_KEY_PRESS &&
            (isFunction || (key.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1)));
+}
+
+/// Keys by which one goes through a list, or leaves it, as screens under X count.
+bool isForList(const xcb_key_press_event_t& key)
+{
+    constexpr int tab = 23, up = 111, pageUp = 112, left = 113, right = 114, down = 116, pageDown = 117, del = 119;
+    constexpr std::array keys{escape, tab, up, pageUp, left, right, down, pageDown, del};
+    return std::ranges::find(keys, int(key.detail)) != keys.end();
 }
 
 /// How the system tells of a mouse button where there may be several mice: once for the pointer, once for the mouse
@@ -234,7 +243,8 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         if (!isPlain)
             m_command = key.key();
         m_pressed = key.key();
-        if (m_pressed == m_meantOnce && !m_sinceThat.hasExpired(QApplication::doubleClickInterval()))
+        const bool isInHaste = key.isAutoRepeat() || !m_sinceThat.hasExpired(QApplication::doubleClickInterval());
+        if (m_meantOnce && m_pressed == m_meantOnce && isInHaste)
             return true;
         m_meantOnce = 0;
         if (!isModifier(key) && isPlain)
@@ -299,6 +309,30 @@ void TypedAhead::meanOnce()
         return;
     s_keys->m_meantOnce = s_keys->m_pressed;
     s_keys->m_sinceThat.start();
+}
+
+void TypedAhead::actIfTypingOn(QObject* actor, const std::function<void()>& act)
+{
+    if (!s_keys)
+        return;
+    hold(s_keys);
+    constexpr int moment = 50; // counted, as the program may be busy and find the keys later
+    auto* const moments = new QTimer(s_keys);
+    const auto look = [=, keys = s_keys, actor = QPointer(actor), left = typingTime / moment]() mutable {
+        const auto next = std::ranges::find_if(keys->m_held, [keys](const xcb_key_press_event_t& key) {
+            return (key.response_type & ~sentByProgram) == XCB_KEY_PRESS && key.detail != keys->m_last;
+        });
+        const bool isTyping = next != keys->m_held.end();
+        if (!isTyping && --left > 0)
+            return;
+        moments->stop();
+        moments->deleteLater();
+        if (isTyping && !isForList(*next) && actor)
+            act();
+        release(keys);
+    };
+    connect(moments, &QTimer::timeout, s_keys, look);
+    moments->start(moment);
 }
 
 void TypedAhead::waitForPause(const std::function<void()>& act)

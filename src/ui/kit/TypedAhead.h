@@ -42,6 +42,9 @@ public:
     static void callForward(QWidget& window);
     /// The key that was pressed has led into a text. Who hits it twice in haste means it once, and no empty line.
     static void meanOnce();
+    /// A key that may have been hit twice in haste does something only for who types on at once: he knows where it
+    /// leads, and what he types waits for that. Who walks on in the list in which he is hasn't meant it.
+    static void actIfTypingOn(QObject* actor, const std::function<void()>& act);
     /// Whether the last thing that the reader did was to press a key, and no click.
     static bool isByKeys() { return s_isByKeys; }
     /// A key may be hit in place of the one beside it, such as Ctrl for a capital. So in the midst of a sentence `act`

@@ -82,11 +82,14 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     connect(m_list, &CLMSearchResultView::problemChosen, m_page, &CLMSearchTextView::ShowMessage);
     connect(m_list, &CLMSearchResultView::hitChosen, this, [this] { m_found.invalidate(); });
     connect(m_list, &QTreeView::activated, this, [this] {
-        // Return, pressed twice to begin the search, isn't meant for what it has found by then. After an arrow it is.
-        if (m_found.isValid() && !m_found.hasExpired(QApplication::doubleClickInterval()))
-            return;
-        GoToSource();
-        TypedAhead::meanOnce();
+        const auto go = [this] {
+            GoToSource();
+            TypedAhead::meanOnce();
+        };
+        // Return, pressed twice to begin the search, isn't meant for what it has found by then. After an arrow it is,
+        // and where he types on at once.
+        const bool isInHaste = m_found.isValid() && !m_found.hasExpired(QApplication::doubleClickInterval());
+        isInHaste ? TypedAhead::actIfTypingOn(this, go) : go();
     });
     connect(m_list, &QTreeView::customContextMenuRequested, this, &CLMSearchResultDoc::ShowRowMenu);
     connect(m_page, &CLMHtmlView::linkClicked, this, &CLMSearchResultDoc::FollowLink);

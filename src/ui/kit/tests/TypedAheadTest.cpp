@@ -274,9 +274,29 @@ private slots:
         text.clear();
         TypedAhead::meanOnce();
         QTest::keyClick(text.windowHandle(), Qt::Key_Return);
+        QTest::qWait(QApplication::doubleClickInterval() + 50);
+        QKeyEvent heldDown(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r", true);
+        QCoreApplication::sendEvent(text.windowHandle(), &heldDown);
         QTest::keyClick(text.windowHandle(), 'a');
         QTest::keyClick(text.windowHandle(), Qt::Key_Return);
         QCOMPARE(text.toPlainText(), "a\n");
+    }
+
+    void aKeyHitTwiceIsMeantWhereOneTypesOn()
+    {
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        constexpr int enter = 36, letter = 38, down = 116;
+        for (const auto& [next, isMeant] : {std::pair(letter, true), {down, false}, {enter, false}}) {
+            TypedAhead typed(&window);
+            QVERIFY(!isHeld(typed, {.detail = enter}));
+            bool isDone = false;
+            TypedAhead::actIfTypingOn(&window, [&] { isDone = isHeld(typed); });
+            QVERIFY(isHeld(typed, {.detail = xcb_keycode_t(next)}));
+            QTest::qWait(700); // longer than between two letters
+            QCOMPARE(isDone, isMeant);
+        }
     }
 
     void keysAndClicksKeepTheirOrder()

@@ -174,6 +174,19 @@ private slots:
         QVERIFY2(GetActiveDocument()->GetTitle().endsWith("Jn 4:16"), qPrintable(GetActiveDocument()->GetTitle()));
     }
 
+    void returnPressedTwiceLeadsToTheBookWhereOneTypesOn()
+    {
+        const TypedAhead typed(m_program.get());
+        SearchWord("grace", {webster});
+        CLMDocBase* const search = GetActiveDocument();
+        QTRY_COMPARE(current(search), "John 3:16");
+        QTest::keyClick(FindDocView<CLMSearchResultView>(search), Qt::Key_Return);
+        QCOMPARE(GetActiveDocument(), search);
+        xcb_key_press_event_t letter{.response_type = XCB_KEY_PRESS, .detail = 38};
+        QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", &letter, nullptr);
+        QTRY_VERIFY2(GetActiveDocument()->GetTitle().endsWith("Jn 3:16"), qPrintable(GetActiveDocument()->GetTitle()));
+    }
+
     void keysWaitForTheFirstHit()
     {
         const auto isKeyHeld = [] {
