@@ -657,6 +657,76 @@ function stayInFirstLine(event) {
         keepFirstLine();
 }
 
+const linesOfReturn = new WeakSet(); // others may have come as room to write in
+
+/** What stands around a line, up to the text or its cell, if that has a frame, a ground or quotes, and ends with the line. */
+function getBoxAround(line) {
+    let isBox = false;
+    for (let around = line; around !== editedText; around = around.parentNode) {
+        const { borderStyle } = around.style;
+        const { borderTopWidth, paddingLeft, backgroundColor } = getComputedStyle(around);
+        const hasGround = parseFloat(paddingLeft) > 0 && backgroundColor !== "rgba(0, 0, 0, 0)";
+        isBox ||= around.nodeName === "BLOCKQUOTE" ? borderStyle !== "none" // else it is only set in
+            : parseFloat(borderTopWidth) > 0 || hasGround;
+        if (around.parentNode === editedText || /^T[DH]$/.test(around.parentNode.nodeName))
+            return isBox ? around : null;
+        if (around.nextElementSibling)
+            return null;
+    }
+    return null;
+}
+
+/** The caret goes to a plain line below a box. */
+function openLineBelow(box, emptyLine) {
+    doStep(() => {
+        const line = document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
+        line.append(document.createElement("br"));
+        box.after(line);
+        emptyLine?.remove();
+        return [line, 0, line, 0];
+    });
+}
+
+/** As one leaves a list. */
+function leaveBox(event) {
+    if (event.inputType !== "insertParagraph" || event.defaultPrevented)
+        return;
+    const line = getParagraph(document.getSelection().focusNode);
+    const isEmpty = linesOfReturn.has(line) && !line.textContent && !line.closest("li") && !line.querySelector("img, hr, table, li, br ~ br");
+    const box = isEmpty && getBoxAround(line);
+    if (box) {
+        event.preventDefault();
+        openLineBelow(box, line);
+        showCaret();
+        return;
+    }
+    editedText.addEventListener("input", () => {
+        const opened = getParagraph(document.getSelection().focusNode);
+        if (!/^(LI|TABLE)$/.test(opened.nodeName))
+            linesOfReturn.add(opened);
+    }, { once: true });
+}
+
+let isBelowText = false; // where he has clicked last
+
+function noticeClickBelow(event) {
+    const last = editedText.lastElementChild;
+    isBelowText = event.button === 0 && !event.shiftKey && last !== null && event.clientY > last.getBoundingClientRect().bottom;
+}
+
+/** There he writes below a box with which the text ends, not in it. */
+function writeBelowBox(event) {
+    if (!isBelowText || !event.inputType.startsWith("insert"))
+        return;
+    isBelowText = false;
+    if (!/^insert(Text|Paragraph|LineBreak|FromPaste)$/.test(event.inputType)) // what is being composed can't be moved
+        return;
+    const last = getLeaves(editedText).findLast(({ data }) => data?.trim() !== "");
+    const box = document.getSelection().isCollapsed && last && getBoxAround(getParagraph(last));
+    if (box?.parentNode === editedText)
+        openLineBelow(box);
+}
+
 const lettersToUndo = 40;
 let typedLetters = 0; // since then; -1 when the reader has been elsewhere
 
@@ -717,11 +787,15 @@ editedText.addEventListener("mousedown", keepCaret);
 editedText.addEventListener("mousedown", stayBehindWords);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
+document.addEventListener("mousedown", noticeClickBelow, true);
+editedText.addEventListener("keydown", event => isBelowText &&= !/^(End|Home|Arrow|Page|Tab|Backspace|Delete)/.test(event.key));
+editedText.addEventListener("beforeinput", writeBelowBox);
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", keepNextLine);
 editedText.addEventListener("beforeinput", stayInFirstLine);
 editedText.addEventListener("beforeinput", countOn);
+editedText.addEventListener("beforeinput", leaveBox);
 editedText.addEventListener("beforeinput", partBehindTab);
 editedText.addEventListener("beforeinput", writeBehindPasted);
 editedText.addEventListener("beforeinput", beginStep);

@@ -80,6 +80,8 @@ private slots:
     void anEmptyRowThatLooksLikeAParagraphGoes();
     void cellsStayWhereTheirWordsGo();
     void returnBehindATabPartsTheLine();
+    void writingGoesOnBelowABox_data();
+    void writingGoesOnBelowABox();
     void whoClicksOftenBehindHisWordsWritesOn();
     void wordsAreMarkedByTwoClicksAtAnyLetter();
     void eachLetterIsKnownSoon();
@@ -1656,6 +1658,56 @@ void HtmlEditingTest::returnBehindATabPartsTheLine()
         m_editing->Execute("undo");
         QTRY_COMPARE(html(), before);
     }
+}
+
+void HtmlEditingTest::writingGoesOnBelowABox_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<bool>("isBox");
+    QTest::newRow("frame") << "<div style=\"border: 2px solid;\">Remember</div>" << true;
+    QTest::newRow("frame with lines") << "<div style=\"border: 2px solid;\"><p>One</p><p>Remember</p></div>" << true;
+    QTest::newRow("ground") << "<div style=\"background: beige; padding: 8px;\">Remember</div>" << true;
+    QTest::newRow("coloured line") << "<div style=\"background: white;\">Remember</div>" << false;
+    QTest::newRow("quotation") << "<blockquote>Remember</blockquote>" << true;
+    QTest::newRow("plain") << "<p>Remember</p>" << false;
+    QTest::newRow("set in")
+        << "<blockquote style=\"margin: 0 0 0 40px; border: none; padding: 0px;\">Remember</blockquote>" << false;
+}
+
+void HtmlEditingTest::writingGoesOnBelowABox()
+{
+    QFETCH(const QString, text);
+    QFETCH(const bool, isBox);
+    QWidget* const page = m_view->focusProxy();
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    const auto show = [&] {
+        m_editing->ShowText("<p>Words</p>" + text);
+        return settle();
+    };
+    QVERIFY(show());
+    QTest::mouseClick(page, Qt::LeftButton, {}, QPoint(100, 280));
+    QVERIFY(settle());
+    QCOMPARE(html(), "<p>Words</p>" + text); // a click writes nothing
+    QTest::keyClicks(page, "who");
+    if (isBox) {
+        QCOMPARE(html(), "<p>Words</p>" + text + "<p>who</p>");
+        m_editing->Execute("undo");
+        m_editing->Execute("undo");
+        QCOMPARE(html(), "<p>Words</p>" + text);
+    } else {
+        QVERIFY2(html().contains("Rememberwho"), qPrintable(html()));
+    }
+
+    QVERIFY(show());
+    QTest::keySequence(page, QKeySequence::MoveToEndOfDocument);
+    for (int i = 0; i < 2; ++i)
+        QTest::keyClick(page, Qt::Key_Return);
+    QTest::keyClicks(page, "who");
+    if (isBox)
+        QCOMPARE(html(), "<p>Words</p>" + text + "<p>who</p>");
+    else
+        QVERIFY2(html().count("<br>") == 1, qPrintable(html()));
 }
 
 void HtmlEditingTest::whoClicksOftenBehindHisWordsWritesOn()
