@@ -127,6 +127,7 @@ RibbonGroup::RibbonGroup(const QString& title, QAction* options, QWidget* parent
         button->setFixedHeight(caption->sizeHint().height());
         button->setToolTip(options->iconText());
         connect(button, &QToolButton::clicked, options, &QAction::trigger);
+        connect(options, &QAction::triggered, this, [this] { endVisit(*this); });
         m_bottom->addWidget(button);
     }
     auto* const content = new QVBoxLayout(m_content);

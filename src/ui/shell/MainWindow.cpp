@@ -308,10 +308,14 @@ void MainWindow::showPane(int id, bool visible)
     const bool isNew = visible && !dock->widget();
     if (isNew)
         dock->makeWidget();
+    const bool hadKeys = dock->isAncestorOf(QApplication::focusWidget());
     const RoomToRead room(*this);
     placeDock(*this, *dock, [&] { dock->setVisible(visible); });
-    if (!visible)
+    if (!visible) {
+        if (hadKeys)
+            readOn(); // they would go to the next pane
         return;
+    }
     bringForward(*dock);
     if (dock->isFloating())
         return;

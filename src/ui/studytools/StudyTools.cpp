@@ -22,8 +22,12 @@ void addStudyTools(MainWindow& window)
                  preferences(CLMSettingsDialog::defaultBooksPage), Qt::CTRL | Qt::Key_Comma);
     commands.add(copyOptionsCommand, MainWindow::tr("Enhanced Copy Options..."),
                  preferences(CLMSettingsDialog::copyPage));
-    commands.add(defaultBooksCommand, icon("book"), MainWindow::tr("Select Default Books"),
-                 {[&window] { ShowDefaultBooksSettings(MainWindow::tr("Select Default Books"), &window); }});
+    commands.add(defaultBooksCommand, icon("book"), MainWindow::tr("Select Default Books"), {[&window] {
+                     // The ribbon gives back the keys when this is over.
+                     CLMSingleCategorySettingsDlg(&window, MainWindow::tr("Select Default Books"),
+                                                  new CLMSettingsDialogDefaultBooks)
+                         .exec();
+                 }});
     commands.add(parallelSettingsCommand, icon("parallel"), MainWindow::tr("Parallel View Settings..."), {[&window] {
                      if (ChooseParallelBibles(&window))
                          RefreshAllDocumentViews();

@@ -15,6 +15,7 @@
 #include <QTabBar>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 
 using namespace lm;
 
@@ -80,6 +81,13 @@ private slots:
         buttonOf(m_copy)->setFocus();
         QTest::keyClick(buttonOf(m_copy), Qt::Key_Return);
         QCOMPARE(left.size(), 1);
+
+        auto* const options = new QAction(QStringLiteral("Options"), m_window.get());
+        auto* const button =
+            m_home->addGroup(QStringLiteral("Books"), options)->findChild<QToolButton*>("ribbonOptions");
+        button->setFocus();
+        QTest::keyClick(button, Qt::Key_Space);
+        QCOMPARE(left.size(), 2);
     }
 
     void whatAFoldedRibbonOpensKeepsTheKeys()

@@ -176,6 +176,9 @@ private slots:
 
     void returnPressedTwiceLeadsToTheBookWhereOneTypesOn()
     {
+        const auto asBefore = qScopeGuard(
+            [before = QApplication::doubleClickInterval()] { QApplication::setDoubleClickInterval(before); });
+        QApplication::setDoubleClickInterval(60'000);
         const TypedAhead typed(m_program.get());
         SearchWord("grace", {webster});
         CLMDocBase* const search = GetActiveDocument();

@@ -758,6 +758,24 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), list);
     }
 
+    void whoPutsAwayHisPaneReadsOn()
+    {
+        Program program;
+        QLineEdit* const lists[] = {new QLineEdit, new QLineEdit};
+        for (const int id : {0, 1}) {
+            program.addPane({.id = id, .title = QString::number(id), .create = [=] { return lists[id]; }});
+            program.showPane(id);
+        }
+        QWidget* const page = program.open()->page();
+        for (const int id : {0, 1}) {
+            lm::giveKeys(*lists[id]);
+            QTRY_COMPARE(QApplication::focusWidget(), lists[id]);
+            program.showPane(id, false);
+            QTRY_COMPARE(QApplication::focusWidget(), page);
+            program.showPane(id);
+        }
+    }
+
     void whoOpensAPaneByKeysIsInIt()
     {
         constexpr int command = 1;
