@@ -126,9 +126,10 @@ function getPassedWord() {
 
 /** Readers pass over signs that stand alone. */
 const signNames = {
-    " ": "space", "\u00a0": "space", ".": "dot", ",": "comma", ":": "colon", ";": "semicolon", "?": "question mark",
-    "!": "exclamation mark", "-": "hyphen", "–": "dash", "—": "long dash", "…": "ellipsis", "'": "apostrophe", "’": "apostrophe",
-    "‘": "left single quote", '"': "quote", "“": "left quote", "”": "right quote", "(": "left paren", ")": "right paren",
+    " ": "space", "\u00a0": "space", "\t": "tab", ".": "dot", ",": "comma", ":": "colon", ";": "semicolon",
+    "?": "question mark", "!": "exclamation mark", "-": "hyphen", "–": "dash", "—": "long dash", "…": "ellipsis",
+    "'": "apostrophe", "’": "apostrophe", "‘": "left single quote", '"': "quote", "“": "left quote", "”": "right quote",
+    "(": "left paren", ")": "right paren",
     "[": "left bracket", "]": "right bracket", "/": "slash", "*": "star", "•": "bullet",
 };
 

@@ -2009,6 +2009,9 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     goTo("document.querySelector('a').firstChild", 7);
     QCOMPARE(hear(Qt::Key_Delete), "comma");
     QCOMPARE(hear(Qt::Key_Delete), "space");
+    evaluate(*m_view, "document.querySelector('b').firstChild.data = 'go\\tod'");
+    goTo("document.querySelector('b').firstChild", 1);
+    QCOMPARE(hear(Qt::Key_Right), "tab");
     goTo("document.querySelector('br').previousSibling", 4);
     QCOMPARE(hear(Qt::Key_Right), "");
     m_editing->Execute("selectAll");
