@@ -2,7 +2,7 @@
 
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
-#include "books/WordFinder.h"
+#include "books/ForeignWords.h"
 #include "core/GlobalObjects.h"
 #include "kit/TaskDialog.h"
 #include "locations/BookLocation.h"
@@ -76,56 +76,6 @@ CLMBookReference readInBook(const QString& text, const CLMBook& book)
         break;
     }
     return book.GetStructure()->FindKey(place, true) ? place : CLMBookReference();
-}
-
-/// The sections that hold a Greek or Hebrew word, in any spelling.
-SectionList findForeignWord(const QString& word, const CLMBook& book)
-{
-    const QChar::Script script = word.isEmpty() ? QChar::Script_Common : word.front().script();
-    const bool isGreek = script == QChar::Script_Greek;
-    const auto finder = isGreek || script == QChar::Script_Hebrew ? book.GetWordFinder() : nullptr;
-    if (!finder)
-        return {};
-    finder->SetSearchRange({});
-    using Kind = CLMSearchTerm::Kind;
-    return finder->FindWord(lm::plainWord(word), isGreek ? Kind::GreekWord : Kind::HebrewWord).sections;
-}
-
-QString readSection(const CLMBook& book, std::int32_t section)
-{
-    const CLMMemBufPtr page = book.GetContent(CLMBookLocation(book.GetInformation()->GetBookId(), section), {});
-    return page ? QString::fromUtf8(page->bytes()) : QString();
-}
-
-/// By which dictionaries have a Greek word that stands so in the New Testament; empty for any other.
-QString findLemma(const QString& word)
-{
-    const LMLibrary::BookPtr record = FindTaggedGreekNewTestament(*LM::services().m_library);
-    const CLMBookPtr testament = record ? LM::services().m_bookCache->GetBook(record->BOOKID) : nullptr;
-    const SectionList verses = testament ? findForeignWord(word, *testament) : SectionList();
-    const QString html = verses.empty() ? QString() : readSection(*testament, verses.front());
-    static const QRegularExpression lemma("<span id=\"lemma\"[^>]*>([^<]*)<");
-    for (lm::HtmlWords words(html); words.next();)
-        if (lm::wordKey(words.word(), {}) == lm::wordKey(word, {}))
-            return lemma.match(html, words.end()).captured(1).trimmed();
-    return {};
-}
-
-/// The number of the entry of Strong's dictionaries whose word it is. Behind the number stand all its spellings.
-QString findStrongsNumber(const QString& word, const CLMBook& book)
-{
-    static const QRegularExpression strongsNumber("^[GH]\\d+$");
-    for (const std::int32_t section : findForeignWord(word, book)) {
-        const QString number = book.GetStructure()->GetTitle(section);
-        const QString html = number.contains(strongsNumber) ? readSection(book, section) : QString();
-        lm::HtmlWords words(html);
-        while (words.next() && words.word() != number) {
-        }
-        while (words.next() && words.word().front().script() == word.front().script())
-            if (lm::wordKey(words.word(), {}) == lm::wordKey(word, {}))
-                return number;
-    }
-    return {};
 }
 
 /// The first heading that begins so, for those who don't type long ones out.
@@ -287,14 +237,16 @@ bool QuickFind(const QString& text)
     };
     if (type == SyncType::Word || type == SyncType::Strong) {
         static const QRegularExpression bareNumber("^[1-9]\\d*$");
-        if (const QString number = isNone(place) ? findStrongsNumber(text, *book->GetBook()) : ""; !number.isEmpty())
+        if (const QString number = isNone(place) ? FindStrongsNumber(text, *book->GetBook()) : ""; !number.isEmpty())
             place = readInBook(number, *book->GetBook());
         // The letter that is left out is that of the entry in front.
         const bool isHebrew = book->GetSectionLocation()->GetReference()->GetWord().startsWith(u'H');
         if (isNone(place) && text.contains(bareNumber))
             place = readInBook((isHebrew ? "H" : "G") + text, *book->GetBook());
         findInDictionaries(text);
-        if (const QString lemma = isNone(place) ? findLemma(text) : QString(); !lemma.isEmpty())
+        if (const QString lemma =
+                isNone(place) ? FindLemma(text, *services.m_library, *services.m_bookCache) : QString();
+            !lemma.isEmpty())
             findInDictionaries(lemma);
     }
     static const QRegularExpression strongsNumber("^([GH])0*([1-9]\\d*)$", QRegularExpression::CaseInsensitiveOption);

@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "books/BookSelection.h"
 #include "books/DefaultBooks.h"
+#include "books/ForeignWords.h"
 #include "libraryui/BookNames.h"
 #include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
@@ -162,18 +163,25 @@ InfoTabs buildWordTabs(const CLMQuickDefineLocation& word, CLibrary& library, CL
         dictionaries.push_back(lexicon);
 
     BookTabs tabs(books);
-    for (const QString& form : GetDictionaryForms(reference.GetWord())) {
+    const auto addForm = [&](const QString& form) {
         for (const BookPtr& dictionary : dictionaries)
             tabs.add(*dictionary, CLMBookReference(form), BookTabs::Name::title);
-        if (!tabs.isEmpty())
-            break;
-    }
-    if (!word.GetStrongsNumber().empty()) {
-        CLMBookReference number;
-        number.SetStrongReference(word.GetStrongsNumber(), {});
-        for (const BookPtr& dictionary : findCandidates(number, library))
+        return !tabs.isEmpty();
+    };
+    if (!std::ranges::any_of(GetDictionaryForms(reference.GetWord()), addForm) && lexicon)
+        if (const QString lemma = FindLemma(reference.GetWord(), library, books); !lemma.isEmpty())
+            addForm(lemma);
+    CLMBookReference number;
+    number.SetStrongReference(word.GetStrongsNumber(), {});
+    const std::vector<BookPtr> numbered = findCandidates(number, library);
+    // A text of the reader's own has no numbers behind its words.
+    if (tabs.isEmpty() && number.GetWord().isEmpty())
+        for (const BookPtr& dictionary : numbered)
+            if (const CLMBookPtr book = books.GetBook(dictionary->BOOKID); book && number.GetWord().isEmpty())
+                number.SetStrongReference(FindStrongsNumber(reference.GetWord(), *book).toStdString(), {});
+    if (!number.GetWord().isEmpty())
+        for (const BookPtr& dictionary : numbered)
             tabs.add(*dictionary, number, BookTabs::Name::title);
-    }
     tabs.setDefault(FindDefaultDictionary(library));
     InfoTabs result = tabs.take();
     if (result.tabs.empty())

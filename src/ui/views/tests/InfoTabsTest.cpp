@@ -46,6 +46,7 @@ private slots:
         row("unknown word", MakeQuickDefineUrl("xyzzy"), "[Quick Define]");
         row("its Strong's number is known", MakeQuickDefineUrl("xyzzy", "G25"), "[Strong's Numbers]");
         row("both are known", MakeQuickDefineUrl("Zion", "G25"), "[Easton], Strong's Numbers");
+        row("Hebrew word without a number", MakeQuickDefineUrl("אֱלֹהִים"), "[Strong's Numbers]");
         row("footnote", MakeGlossaryUrl(BookId(SmallLibrary::kjv), 3, "a"), "[Glossary]");
         row("Greek word", MakeMorphoUrl("λόγος", "N-NSM", "λόγος"), "[Morphology]");
         row("picture", MakeMediaUrl(BookId(SmallLibrary::kjv), "a.jpg", "", ""), "");

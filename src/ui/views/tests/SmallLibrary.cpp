@@ -70,7 +70,7 @@ void SmallLibrary::addDictionary(Book book, const QString& title, const QStringL
     writer.beginNode({.level = 0, .title = title, .startsPage = true});
     for (const QString& word : words) {
         writer.beginNode({.level = 1, .title = word, .startsPage = true});
-        writer.text("what it means");
+        writer.text(word == "H430" ? "H430 אלהים אלוהים God" : "what it means");
     }
     writer.write(m_folder.filePath(QString::number(book) + ".zid"));
     add(book, title, ebcDictionaries);
