@@ -305,7 +305,7 @@ void TypedAhead::closeUnlessWriting(const std::function<void()>& close)
 
 void TypedAhead::meanOnce()
 {
-    if (!s_keys)
+    if (!s_keys || !s_isByKeys) // a click leads there, too
         return;
     s_keys->m_meantOnce = s_keys->m_pressed;
     s_keys->m_sinceThat.start();

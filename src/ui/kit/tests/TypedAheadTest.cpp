@@ -280,6 +280,11 @@ private slots:
         QTest::keyClick(text.windowHandle(), 'a');
         QTest::keyClick(text.windowHandle(), Qt::Key_Return);
         QCOMPARE(text.toPlainText(), "a\n");
+
+        QTest::mouseClick(text.windowHandle(), Qt::LeftButton, {}, text.rect().center());
+        TypedAhead::meanOnce();
+        QTest::keyClick(text.windowHandle(), Qt::Key_Return);
+        QCOMPARE(text.toPlainText(), "a\n\n");
     }
 
     void aKeyHitTwiceIsMeantWhereOneTypesOn()
