@@ -5,6 +5,7 @@
 #include "core/AppPaths.h"
 
 #include <QFileInfo>
+#include <QThreadPool>
 
 #include <fnmatch.h>
 #include <zip.h>
@@ -14,6 +15,54 @@ namespace
 {
 
 std::recursive_mutex archiveLock;
+
+thread_local bool isStoredSoon = false;
+
+/// An archive on its way to the disk. Whoever reads gets it already.
+struct Coming {
+    QString path;
+    QByteArray bytes;
+};
+std::mutex comingLock;
+Coming coming;
+
+/// Empty when none is on its way there.
+QByteArray comingTo(const QString& path)
+{
+    const std::lock_guard lock(comingLock);
+    return coming.path == path ? coming.bytes : QByteArray();
+}
+
+/// At the end of the program it is waited for.
+QThreadPool& writer()
+{
+    static QThreadPool pool;
+    pool.setMaxThreadCount(1);
+    return pool;
+}
+
+void writeSoon(const QString& path, const QByteArray& bytes)
+{
+    {
+        const std::lock_guard lock(comingLock);
+        coming = {path, bytes};
+    }
+    writer().start([] {
+        const auto [path, bytes] = [] {
+            const std::lock_guard lock(comingLock);
+            return coming;
+        }();
+        if (bytes.isEmpty()) // the one before has written the newest
+            return;
+        try {
+            lm::writeFile(path, bytes);
+        } catch (const lm::FileError&) { // whoever stores it at the end tells of that
+        }
+        const std::lock_guard lock(comingLock);
+        if (coming.path == path && coming.bytes == bytes)
+            coming = {};
+    });
+}
 
 /// Holds the name of a damaged archive until the user knows of it.
 const std::string keptEntry = "settings\\damaged";
@@ -178,6 +227,16 @@ std::optional<UserArchiveEntryInfo> GetUserArchiveEntryInfo(const std::string& n
 namespace lm
 {
 
+StoredSoon::StoredSoon()
+    : m_before(std::exchange(isStoredSoon, true))
+{
+}
+
+StoredSoon::~StoredSoon()
+{
+    isStoredSoon = m_before;
+}
+
 UserArchive::UserArchive()
     : UserArchive(CLMAppPaths().GetUserArchiveFile())
 {
@@ -189,6 +248,8 @@ UserArchive::UserArchive(const QString& path)
 {
     if (m_path.isEmpty())
         throw FileError(QStringLiteral("user.db"), CLMAppPaths().GetProblem());
+    if (const QByteArray newest = comingTo(m_path); !newest.isEmpty() && openCopy(newest))
+        return;
     if (!QFileInfo::exists(m_path))
         return;
 
@@ -218,6 +279,15 @@ bool UserArchive::open(zip_source_t* source, zip_error_t* error)
     return m_zip != nullptr;
 }
 
+bool UserArchive::openCopy(const QByteArray& bytes)
+{
+    // libzip frees part of the bytes whether they are its own or not, so it gets a copy.
+    void* const copy = bytes.isEmpty() ? nullptr : malloc(bytes.size());
+    if (copy)
+        memcpy(copy, bytes.constData(), bytes.size());
+    return open(zip_source_buffer_create(copy, bytes.size(), 1, nullptr), nullptr);
+}
+
 void UserArchive::close()
 {
     if (m_zip)
@@ -243,16 +313,9 @@ void UserArchive::beginChange()
         m_isDamaged = false;
     const bool isNoArchive = m_isDamaged && !m_zip;
     close();
-    if (QFileInfo::exists(m_path))
+    m_stored = comingTo(m_path);
+    if (m_stored.isEmpty() && QFileInfo::exists(m_path))
         m_stored = readFile(m_path);
-
-    const auto openCopy = [this](const QByteArray& bytes) {
-        // libzip frees part of the bytes whether they are its own or not, so it gets a copy.
-        void* const copy = bytes.isEmpty() ? nullptr : malloc(bytes.size());
-        if (copy)
-            memcpy(copy, bytes.constData(), bytes.size());
-        return open(zip_source_buffer_create(copy, bytes.size(), 1, nullptr), nullptr);
-    };
     if (!openCopy(m_isDamaged ? QByteArray() : m_stored))
         fail("It can't be opened");
     m_isChanging = true;
@@ -396,6 +459,9 @@ void UserArchive::save()
             fail("It can't be made");
         zip_source_close(m_source);
     }
+    if (isStoredSoon && !m_isDamaged)
+        return writeSoon(m_path, bytes);
+    writer().waitForDone(); // else an older one would take its place
     if (m_isDamaged)
         writeFile(m_kept, m_stored);
     writeFile(m_path, bytes);

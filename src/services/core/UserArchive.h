@@ -45,6 +45,20 @@ std::optional<UserArchiveEntryInfo> GetUserArchiveEntryInfo(const std::string& n
 namespace lm
 {
 
+/// As long as it lives, what this thread stores in the archive reaches the disk a little later, and nobody waits for
+/// that. Whoever reads gets it at once. A disk that doesn't take it is told of by whoever stores without this.
+class StoredSoon
+{
+public:
+    StoredSoon();
+    ~StoredSoon();
+    StoredSoon(const StoredSoon&) = delete;
+    StoredSoon& operator=(const StoredSoon&) = delete;
+
+private:
+    const bool m_before;
+};
+
 /// The archive itself, for whoever changes several entries at once or tells the user what went wrong: everything throws
 /// FileError. Other threads wait while one of these exists.
 class UserArchive
@@ -88,6 +102,7 @@ private:
     };
 
     bool open(zip_source_t* source, zip_error_t* error);
+    bool openCopy(const QByteArray& bytes);
     void close();
     void beginChange();
     [[noreturn]] void fail(const char* reason) const;

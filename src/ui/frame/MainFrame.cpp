@@ -36,6 +36,7 @@
 #include "views/panes/ImagePane.h"
 #include "views/panes/MapView.h"
 #include "web/WebScheme.h"
+#include "web/WrittenText.h"
 
 #include <QCloseEvent>
 #include <QDateTime>
@@ -253,7 +254,11 @@ void CMainFrame::restoreWorkspace()
 void CMainFrame::followChanges()
 {
     m_saveTimer.setSingleShot(true);
-    connect(&m_saveTimer, &DriveTimer::due, this, [this] { saveWorkspace(); });
+    connect(&m_saveTimer, &DriveTimer::due, this, [this] {
+        if (WrittenText::IsStoring()) // whoever asks its book what is open there would wait, too
+            return m_saveTimer.start(openingPause);
+        saveWorkspace();
+    });
     m_ribbonTimer.setSingleShot(true);
     connect(&m_ribbonTimer, &QTimer::timeout, this, &CMainFrame::RefreshWebServices);
     connect(&tabs(), &QSplitter::splitterMoved, this, &CMainFrame::saveSoon);
@@ -278,9 +283,11 @@ bool CMainFrame::saveWorkspace(bool isEnd)
     m_workspace.Capture(*this);
     if (isEnd)
         m_workspace.CaptureThumbnail(*this);
-    const bool isStored = m_workspace.Save() && CLMWindowPos(this).Save(placeName);
     SaveSettings(); // the program tells at its end what it can't store of them
-    return isStored;
+    std::optional<StoredSoon> soon;
+    if (!isEnd)
+        soon.emplace(); // the reader goes on meanwhile
+    return m_workspace.Save() && CLMWindowPos(this).Save(placeName);
 }
 
 bool CMainFrame::storeAtEnd()

@@ -128,6 +128,11 @@ std::vector<WrittenTextPtr> WrittenText::StoreAll()
     return open;
 }
 
+bool WrittenText::IsStoring()
+{
+    return writer().activeThreadCount() > 0;
+}
+
 WrittenText::WrittenText()
     : WrittenText(Place())
 {

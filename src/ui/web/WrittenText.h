@@ -41,6 +41,8 @@ public:
     static std::vector<std::shared_ptr<WrittenText>> GetWaiting();
     /// Tries to store whatever isn't stored yet, also what is being written; returns what can't be.
     static std::vector<std::shared_ptr<WrittenText>> StoreAll();
+    /// Whether one is on its way into its place now. Others that ask for something there wait for it.
+    static bool IsStoring();
     /// The page's own, which has no place, and is null until the page tells it.
     WrittenText();
     explicit WrittenText(Place place);

@@ -8,10 +8,22 @@
 #include <QTest>
 
 #include <csignal>
+#include <mutex>
 
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <zip.h>
+
+/// Held by a test whose disk is slow.
+static std::timed_mutex disk;
+
+/// Takes the place of the system's own.
+extern "C" int fdatasync(int file)
+{
+    const std::unique_lock lock(disk, std::chrono::seconds(30));
+    return int(syscall(SYS_fdatasync, file));
+}
 
 class UserArchiveTest : public QObject
 {
@@ -161,6 +173,26 @@ private slots:
         archive.save();
         QCOMPARE(lm::UserArchive::takeKeptName(), QString());
         QCOMPARE(FindUserArchiveEntries("*").size(), 2U);
+    }
+
+    void nobodyWaitsForASlowDisk()
+    {
+        QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("old")));
+        const QByteArray before = lm::readFile(m_file);
+        {
+            const std::lock_guard slow(disk);
+            const lm::StoredSoon soon;
+            QVERIFY(WriteUserArchiveEntry("settings\\a", std::string("new")));
+            QVERIFY(WriteUserArchiveEntry("settings\\b", std::string("other")));
+            QCOMPARE(ReadUserArchiveText("settings\\a"), "new");
+            QCOMPARE(ReadUserArchiveText("settings\\b"), "other");
+            QVERIFY(lm::readFile(m_file) == before);
+        }
+        QVERIFY(WriteUserArchiveEntry("settings\\c", std::string("last")));
+        QFile::copy(m_file, m_file + ".copy"); // which has what is on the disk
+        const lm::UserArchive stored(m_file + ".copy");
+        QCOMPARE(stored.names(), (std::vector<std::string>{"settings\\a", "settings\\b", "settings\\c"}));
+        QCOMPARE(stored.read("settings\\a")->bytes, QByteArray("new", 4));
     }
 
     void aFullDiskKeepsWhatWasThere_data()

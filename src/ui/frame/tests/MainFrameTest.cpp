@@ -1,6 +1,8 @@
 #include "FrameLibrary.h"
 
+#include "base/SafeFile.h"
 #include "base/tests/FullDisk.h"
+#include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/UserArchive.h"
@@ -41,7 +43,20 @@
 
 #include <set>
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
 using namespace lm;
+
+/// How often the thread of the windows has waited for the disk.
+static int waits = 0;
+
+/// Takes the place of the system's own.
+extern "C" int fdatasync(int file)
+{
+    waits += gettid() == getpid();
+    return int(syscall(SYS_fdatasync, file));
+}
 
 namespace
 {
@@ -334,6 +349,18 @@ private slots:
         start(); // it wasn't closed
         QVERIFY(dock()->isFloating());
         QCOMPARE(dock()->geometry(), place);
+    }
+
+    void theReaderWaitsForNoDiskWhileHisWindowsAreStored()
+    {
+        constexpr int untilSaved = 3000;
+        QTest::qWait(untilSaved);
+        const QString file = CLMAppPaths().GetUserArchiveFile();
+        const QByteArray before = readFile(file);
+        waits = 0;
+        m_frame->resize(790, 710);
+        QTRY_VERIFY_WITH_TIMEOUT(readFile(file) != before, 20'000);
+        QCOMPARE(waits, 0);
     }
 
     void keepsStudyViewsByName()
