@@ -735,6 +735,24 @@ function forgetSizes() {
         text.style.removeProperty("font-size");
 }
 
+/** What he writes behind parts that stand beside each other would stand beside them, too. */
+function openLineBelowRow() {
+    const place = document.getSelection().focusNode;
+    let row = null;
+    for (let around = place; around && around !== editedText; around = around.parentNode)
+        if (around.style?.display === "flex" && !/column/.test(around.style.flexDirection))
+            row = around;
+    if (!row)
+        return;
+    passedText = editedText.innerHTML;
+    doStep(() => {
+        const line = document.createElement("div");
+        line.append(document.createElement("br"));
+        row.after(line);
+        return [line, 0, line, 0];
+    });
+}
+
 /**
  * The engine takes minutes for a long line, and for thousands of paragraphs. So it inserts marks in their
  * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
@@ -789,6 +807,8 @@ function insertHtml(html, isPasted = false) {
             document.getSelection().collapseToEnd();
         }
     }
+    if (page.querySelector("[style*=flex]"))
+        openLineBelowRow();
     leavePastedLooks(chosen);
 }
 

@@ -241,7 +241,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("cards that would reach beyond the edge",
         "<div style='display: flex'><div style='flex: 0 0 900px'>A</div><div style='flex: 0 0 900px'>B</div></div>",
         "<div style=\"display: flex\"><div style=\"flex-grow: 0; flex-basis: 900px;\">A</div>"
-        "<div style=\"flex-grow: 0; flex-basis: 900px;\">B</div></div>");
+        "<div style=\"flex-grow: 0; flex-basis: 900px;\">B</div></div><div><br></div>");
     row("an arrow that is drawn by borders",
         "<p>Menu<span style='display: inline-block; width: 0; height: 0; border-top: 4px solid red; "
         "border-left: 4px solid transparent'></span></p>",
