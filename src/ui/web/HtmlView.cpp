@@ -27,6 +27,7 @@
 #include <QQuickWidget>
 #include <QQuickWindow>
 #include <QWebEngineHistory>
+#include <QWebEngineScript>
 #include <QWebEngineSettings>
 
 #include <typeinfo>
@@ -81,6 +82,8 @@ public:
     }
     ~KeysHold() override { lm::TypedAhead::release(this); }
 };
+
+constexpr int lookInterval = 1'000; ///< for the text of a page that is being loaded, in milliseconds
 
 QString saidPlace; ///< the last one, in whichever window
 
@@ -242,7 +245,24 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
         m_hoverDelay.stop(); // who follows a link needn't be told where it leads
         emit linkClicked(address);
     });
+    // What the engine tells once the last picture is there comes late where the text was enough, and would disturb
+    // whoever writes by then.
+    disconnect(page, &QWebEnginePage::loadFinished, this, nullptr);
+    // While it waits, it doesn't tell that it starts on the way back.
+    connect(this, &QWebEngineView::urlChanged, this, [this] { m_isTextEnough = false; });
+    connect(page, &QWebEnginePage::loadFinished, this, [this](bool isLoaded) {
+        if (!std::exchange(m_isTextEnough, false))
+            emit loadFinished(isLoaded);
+    });
+    m_textLook.setInterval(lookInterval);
+    connect(&m_textLook, &QTimer::timeout, this, &CLMHtmlView::lookForText);
+    connect(this, &QWebEngineView::loadStarted, this, [this] {
+        m_isTextEnough = false;
+        m_textSeen = 0;
+        m_textLook.start();
+    });
     connect(this, &QWebEngineView::loadFinished, this, [this] {
+        m_textLook.stop();
         m_isLoading = false;
         forgetOldPages();
         DescribePage();
@@ -372,6 +392,24 @@ void CLMHtmlView::beginLoading()
     m_isLoading = true;
     letPointerRest();
     emit loadStarted();
+}
+
+/// A page is there when its text is. A picture of it may come much later, or never, as from a drive that hangs.
+void CLMHtmlView::lookForText()
+{
+    constexpr int enoughLooks = 3;
+    if (!m_target.starts_with("lm:")) // until a page of the web comes, the one before stays for as long as it takes
+        return;
+    page()->runJavaScript("document.readyState === 'interactive'", QWebEngineScript::ApplicationWorld,
+                          [this, life = std::weak_ptr(m_life)](const QVariant& isThere) {
+                              if (life.expired() || !m_textLook.isActive())
+                                  return;
+                              m_textSeen = isThere.toBool() ? m_textSeen + 1 : 0;
+                              if (m_textSeen < enoughLooks)
+                                  return;
+                              m_isTextEnough = true;
+                              emit loadFinished(true);
+                          });
 }
 
 bool CLMHtmlView::CanExchangeText() const

@@ -113,6 +113,7 @@ protected:
 
 private:
     void beginLoading();
+    void lookForText();
     void hoverLink(const QString& address);
     void letPointerRest();
     void offerSelection();
@@ -131,6 +132,9 @@ private:
     std::string m_target;
     std::size_t m_colours = 0;
     bool m_isLoading = false;
+    QTimer m_textLook; ///< while a page is being loaded
+    int m_textSeen = 0;
+    bool m_isTextEnough = false; ///< the page counts as loaded, though the engine still waits for a picture
     QElapsedTimer m_sinceDeath;
     CLMHtmlHitInfo m_hit;
     std::vector<std::uint32_t> m_storedPages;

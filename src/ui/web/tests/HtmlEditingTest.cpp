@@ -8,7 +8,12 @@
 #include <QMimeData>
 #include <QRegularExpression>
 #include <QSignalSpy>
+#include <QTemporaryDir>
 #include <QTest>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 class HtmlEditingTest : public EditingTester
 {
@@ -99,6 +104,7 @@ private slots:
     void whatWasMovedByTheMouseStays();
     void whatWasMarkedStaysForWhoHasBeenElsewhere();
     void writersHearWhereTheyAreAndWhatTheyErase();
+    void aPictureThatDoesNotComeKeepsNobodyFromWriting();
 };
 
 void HtmlEditingTest::knowsWhetherTheTextWasChanged()
@@ -2041,6 +2047,40 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
         html();
         QCOMPARE(evaluate(*m_view, "getHeardSelection()"), heard);
     }
+}
+
+/// Its drive may hang.
+void HtmlEditingTest::aPictureThatDoesNotComeKeepsNobodyFromWriting()
+{
+    const QTemporaryDir folder;
+    const QByteArray pipe = QFile::encodeName(folder.filePath("a.png"));
+    QCOMPARE(mkfifo(pipe.constData(), 0600), 0);
+    const auto endPicture = [&] { // the engine reads on until then, also at its end
+        if (const int end = ::open(pipe.constData(), O_WRONLY | O_NONBLOCK); end >= 0)
+            ::close(end);
+        return !m_view->page()->isLoading();
+    };
+    const auto end = qScopeGuard(endPicture);
+    const auto page = [](const QByteArray& text) {
+        return std::make_shared<CLMMemBuf>(LoadHtmlPageHead()->bytes() + text + MakeHtmlPageTail()->bytes());
+    };
+    QSignalSpy loaded(m_view.get(), &QWebEngineView::loadFinished);
+    const QByteArray picture = "<img src='file://" + pipe + "'>";
+    for (const QByteArray& text : {picture, QByteArray("<p>Peace</p>"), picture}) { // each can be left for the next
+        loaded.clear();
+        m_view->ShowPage(page(text));
+        QTRY_VERIFY_WITH_TIMEOUT(!m_view->IsLoading(), 20'000);
+        QCOMPARE(m_view->page()->isLoading(), text == picture);
+        QCOMPARE(loaded.size(), 1);
+    }
+    m_editing->ShowText("<p>Luke</p>");
+    QVERIFY(m_editing->Settle());
+    QTest::keyClicks(m_view->focusProxy(), "x");
+    QCOMPARE(html(), "<p>Lukex</p>");
+    QTRY_VERIFY(endPicture());
+    QTest::keyClicks(m_view->focusProxy(), "y");
+    QCOMPARE(html(), "<p>Lukexy</p>");
+    QCOMPARE(loaded.size(), 1); // the engine's own end doesn't disturb him
 }
 
 WEB_TEST_MAIN(HtmlEditingTest)
