@@ -140,9 +140,18 @@ function getLooks() {
 let forgottenLooks = []; // by what the engine does next
 let isSizeRestored = false; // for what is written next
 
+/** A box keeps its ground, and the colour of its letters. The engine would take them from all of it to give them to others. */
+function isLookOfBox(look, value) {
+    let around = document.getSelection().focusNode;
+    while (around !== editedText && !around.style?.backgroundColor)
+        around = around.parentNode;
+    const isBox = around !== editedText && (isBlock(around) || /^T[DH]$/.test(around.nodeName));
+    return isBox && (look === "backColor" ? value === "rgba(0, 0, 0, 0)" : look === "foreColor" && around.style.color !== "");
+}
+
 function restoreLooks(chosen) {
     chosen.forEach((value, i) => {
-        if (document.queryCommandValue(looks[i]) === value)
+        if (document.queryCommandValue(looks[i]) === value || isLookOfBox(looks[i], value))
             return;
         document.execCommand(looks[i], false, value);
         isSizeRestored ||= looks[i] === "fontSize";

@@ -41,6 +41,7 @@ private slots:
     void whoPastesNothingWritesOnAsHeChooses();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks_data();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
+    void aPastedBoxKeepsItsColours();
     void writingGoesOnBehindWhatWasPastedFirst();
     void linesMayBreakAtEachBlankThatIsTyped();
     void aLineIsPastedWithItsEnd_data();
@@ -551,6 +552,20 @@ void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks()
     };
     QCOMPARE(looks("on"), looks("Peace"));
     QVERIFY(looks("Go") != looks("Peace"));
+}
+
+void PastingTest::aPastedBoxKeepsItsColours()
+{
+    evaluate(*m_view, "document.getSelection().collapseToEnd()");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+    auto* const data = new QMimeData;
+    data->setHtml("<div style='border: 2px solid; padding: 8px; background: #123456; color: #ffffff'>Remember</div>");
+    QApplication::clipboard()->setMimeData(data);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY(html().contains("Remember"));
+    QTest::keyClicks(m_view->focusProxy(), "ed");
+    QTRY_VERIFY2(html().contains("Remembered</div>"), qPrintable(html()));
+    QVERIFY2(html().contains("rgb(18, 52, 86)"), qPrintable(html()));
 }
 
 void PastingTest::writingGoesOnBehindWhatWasPastedFirst()
