@@ -95,11 +95,13 @@ bool isCommand(const xcb_key_press_event_t& key)
            (isFunction || (key.state & (XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1)));
 }
 
-/// Keys by which one goes through a list, or leaves it, as screens under X count.
+/// Keys by which one goes through a list, or leaves it, as screens under X count. Alt begins the way to another window,
+/// and a backspace would take a letter from the text.
 bool isForList(const xcb_key_press_event_t& key)
 {
     constexpr int tab = 23, up = 111, pageUp = 112, left = 113, right = 114, down = 116, pageDown = 117, del = 119;
-    constexpr std::array keys{escape, tab, up, pageUp, left, right, down, pageDown, del};
+    constexpr int backspace = 22, alt = 64;
+    constexpr std::array keys{escape, backspace, tab, alt, up, pageUp, left, right, down, pageDown, del};
     return std::ranges::find(keys, int(key.detail)) != keys.end();
 }
 

@@ -292,8 +292,9 @@ private slots:
         QWidget window;
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        constexpr int enter = 36, letter = 38, down = 116;
-        for (const auto& [next, isMeant] : {std::pair(letter, true), {down, false}, {enter, false}}) {
+        constexpr int backspace = 22, enter = 36, letter = 38, alt = 64, down = 116;
+        for (const auto& [next, isMeant] :
+             {std::pair(letter, true), {down, false}, {enter, false}, {backspace, false}, {alt, false}}) {
             TypedAhead typed(&window);
             QVERIFY(!isHeld(typed, {.detail = enter}));
             bool isDone = false;
