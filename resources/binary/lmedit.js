@@ -395,6 +395,9 @@ let isColourChosen = false; // for what is written next
 
 function runEditorCommand(name, value) {
     pastedEnd = {}; // now he has chosen himself
+    if (/^insert/.test(name))
+        goBelowBox();
+    isBelowText = false;
     if (name === "insertHTML")
         insertHtml(value, true);
     else if (name === "insertPassage")
@@ -469,6 +472,7 @@ function showEditorText(html, pictures, formers = []) {
     const returnToPlace = holdReadersPlace();
     forgetChanges();
     typedLetters = -1;
+    isBelowText = false;
     releasedReference = "";
     dividedLists = [];
     versions = [...formers, html];
@@ -724,16 +728,17 @@ function noticeClickBelow(event) {
 }
 
 /** There he writes below a box with which the text ends, not in it. */
-function writeBelowBox(event) {
-    if (!isBelowText || !event.inputType.startsWith("insert"))
-        return;
+function goBelowBox() {
+    const last = isBelowText && getLeaves(editedText).findLast(({ data }) => data?.trim() !== "");
+    const box = last && document.getSelection().isCollapsed && getBoxAround(getParagraph(last));
     isBelowText = false;
-    if (!/^insert(Text|Paragraph|LineBreak|FromPaste)$/.test(event.inputType)) // what is being composed can't be moved
-        return;
-    const last = getLeaves(editedText).findLast(({ data }) => data?.trim() !== "");
-    const box = document.getSelection().isCollapsed && last && getBoxAround(getParagraph(last));
     if (box?.parentNode === editedText)
         openLineBelow(box);
+}
+
+function writeBelowBox(event) {
+    if (/^insert(Text|Paragraph|LineBreak|FromPaste)$/.test(event.inputType)) // what is being composed can't be moved
+        goBelowBox();
 }
 
 const lettersToUndo = 40;
@@ -799,6 +804,7 @@ for (const name of ["mousedown", "click"]) // between them the engine puts the c
 document.addEventListener("mousedown", noticeClickBelow, true);
 editedText.addEventListener("keydown", event => isBelowText &&= !/^(End|Home|Arrow|Page|Tab|Backspace|Delete)/.test(event.key));
 editedText.addEventListener("beforeinput", writeBelowBox);
+editedText.addEventListener("input", () => { isBelowText = false; }); // he is where that has led
 editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", keepNextLine);

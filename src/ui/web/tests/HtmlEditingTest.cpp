@@ -87,6 +87,7 @@ private slots:
     void returnBehindATabPartsTheLine();
     void writingGoesOnBelowABox_data();
     void writingGoesOnBelowABox();
+    void whoClicksBelowABoxGoesOnWhereHeIs();
     void whoClicksOftenBehindHisWordsWritesOn();
     void wordsAreMarkedByTwoClicksAtAnyLetter();
     void eachLetterIsKnownSoon();
@@ -1714,6 +1715,31 @@ void HtmlEditingTest::writingGoesOnBelowABox()
         QCOMPARE(html(), "<p>Words</p>" + text + "<p>who</p>");
     else
         QVERIFY2(html().count("<br>") == 1, qPrintable(html()));
+}
+
+/// What he pastes there stands below, too. After that, or once he has taken something back, he is elsewhere.
+void HtmlEditingTest::whoClicksBelowABoxGoesOnWhereHeIs()
+{
+    const QString box = "<div style=\"border: 2px solid;\">Remember</div>";
+    QWidget* const page = m_view->focusProxy();
+    m_view->resize(400, 300);
+    QTRY_COMPARE(evaluate(*m_view, "innerHeight"), 300);
+    m_editing->ShowText("<p>Words</p>" + box);
+    QVERIFY(settle());
+    QTest::mouseClick(page, Qt::LeftButton, {}, QPoint(100, 280));
+    m_editing->Execute("insertHTML", "any");
+    QTest::keyClicks(page, "one");
+    QCOMPARE(html(), "<p>Words</p>" + box + "<p>anyone</p>");
+
+    m_editing->ShowText("<p>Words</p>" + box);
+    QVERIFY(settle());
+    QTest::keySequence(page, QKeySequence::MoveToStartOfDocument);
+    QTest::keyClicks(page, "a");
+    QVERIFY(settle());
+    QTest::mouseClick(page, Qt::LeftButton, {}, QPoint(100, 280));
+    m_editing->Execute("undo");
+    QTest::keyClicks(page, "b");
+    QCOMPARE(html(), "<p>bWords</p>" + box);
 }
 
 void HtmlEditingTest::whoClicksOftenBehindHisWordsWritesOn()
