@@ -149,9 +149,9 @@ function isLookOfBox(look, value) {
     return isBox && (look === "backColor" ? value === "rgba(0, 0, 0, 0)" : look === "foreColor" && around.style.color !== "");
 }
 
-function restoreLooks(chosen) {
+function restoreLooks(chosen, isPasted = false) {
     chosen.forEach((value, i) => {
-        if (document.queryCommandValue(looks[i]) === value || isLookOfBox(looks[i], value))
+        if (document.queryCommandValue(looks[i]) === value || (isPasted && isLookOfBox(looks[i], value)))
             return;
         document.execCommand(looks[i], false, value);
         isSizeRestored ||= looks[i] === "fontSize";

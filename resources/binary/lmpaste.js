@@ -831,7 +831,7 @@ let pastedEnd = {};
 function leavePastedLooks(chosen) {
     const place = document.getSelection().focusNode;
     pastedEnd = { place, looks: getLooks(), chosen };
-    restoreLooks(chosen);
+    restoreLooks(chosen, true);
 }
 
 function writeBehindPasted(event) {
@@ -839,5 +839,5 @@ function writeBehindPasted(event) {
     const { place, looks, chosen } = pastedEnd;
     if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType) && focusNode === place && focusOffset === place.length
         && looks.length > 0 && getLooks().join() === looks.join()) // else he has chosen others
-        restoreLooks(chosen);
+        restoreLooks(chosen, true);
 }

@@ -566,6 +566,14 @@ void PastingTest::aPastedBoxKeepsItsColours()
     QTest::keyClicks(m_view->focusProxy(), "ed");
     QTRY_VERIFY2(html().contains("Remembered</div>"), qPrintable(html()));
     QVERIFY2(html().contains("rgb(18, 52, 86)"), qPrintable(html()));
+
+    // Who writes on there has the colour that he chooses.
+    m_editing->ShowText("<div style=\"padding: 8px; background: beige; color: navy;\">Remember</div>");
+    QVERIFY(settle());
+    QTest::keyClicks(m_view->focusProxy(), " the morning in which we sang in the oldest ");
+    m_editing->Execute("foreColor", "#ff0000");
+    QTest::keyClicks(m_view->focusProxy(), "x");
+    QVERIFY2(html().contains("#ff0000"), qPrintable(html()));
 }
 
 void PastingTest::writingGoesOnBehindWhatWasPastedFirst()
