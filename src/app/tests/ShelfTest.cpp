@@ -380,6 +380,7 @@ void ShelfTest::rescan()
     check(found);
     m_told.removeIf([](const QString& text) { return text.startsWith("You have removed"); }); // and wants them back
     m_told.removeIf([](const QString& text) { return text.contains("|Your library has another printing"); });
+    m_told.removeIf([](const QString& text) { return text.contains("it can't take the place of the book in"); });
     const QString told = m_told.join(u'\n');
     int damaged = 0;
     for (const auto& [path, printing] : found) {
