@@ -189,8 +189,9 @@ private slots:
         text->setFocus();
         askPage(*bible, "external.GoNextPage()"); // by the wheel
         QTRY_VERIFY(bible->GetLocation()->GetSection() != section);
-        askPage(*bible, "external.VerseClicked(getAnchorName(last))");
-        QTRY_VERIFY(FindDocView<CLMView>(bible)->HasClicked());
+        // The next page may not be there yet.
+        QTRY_VERIFY(
+            (askPage(*bible, "external.VerseClicked(getAnchorName(last))"), FindDocView<CLMView>(bible)->HasClicked()));
         QTest::keyClick(text, 'a');
         const auto lines = bible->GetMainView()->findChildren<QLabel*>("problem");
         QTRY_VERIFY(std::ranges::any_of(lines, [](const QLabel* line) { return line->text().contains("go on"); }));
