@@ -19,9 +19,12 @@
 #include <QStorageInfo>
 #include <QTimer>
 
+#include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <limits>
+#include <thread>
 
 #include <unistd.h>
 
@@ -199,5 +202,13 @@ int main(int argc, char** argv)
             return *result;
     }
     const bool isAutomation = QCoreApplication::arguments().contains(automationSwitch);
-    return CLMApp().Run(instance, readArguments(), isAutomation ? CLMApp::Mode::automation : CLMApp::Mode::window);
+    const int result =
+        CLMApp().Run(instance, readArguments(), isAutomation ? CLMApp::Mode::automation : CLMApp::Mode::window);
+    // All is stored by now. The engine may still wait for a picture on a drive that doesn't answer, and nobody could
+    // start the program again.
+    std::thread([result] {
+        std::this_thread::sleep_for(std::chrono::seconds(10));
+        std::_Exit(result);
+    }).detach();
+    return result;
 }
