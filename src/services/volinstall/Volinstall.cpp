@@ -193,7 +193,7 @@ void findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList
         if (!book.isEmpty())
             found.books += entry;
         // Others may lie beside it, but for the copies that an own book keeps of itself.
-        if (!entry.isSymLink() && (book.isEmpty() || endsWith(book, "book.dat")))
+        if (!entry.isSymLink() && (book.isEmpty() || book.endsWith(dodiFile, Qt::CaseInsensitive)))
             findBooks(entry.filePath(), factory, patterns, progress, found);
     }
 }

@@ -294,15 +294,20 @@ constexpr int typingTime = 600; // between two letters, in milliseconds
 
 void TypedAhead::actUnlessWriting(const std::function<void()>& act)
 {
-    const bool isInFlow = s_keys && s_keys->m_sinceLetter.isValid() && !s_keys->m_sinceLetter.hasExpired(typingTime);
-    isInFlow&& s_isByKeys ? s_keys->waitForPause(act) : act();
+    const bool isKnown = s_keys && s_isByKeys && s_keys->m_sinceLetter.isValid();
+    if (isKnown && !s_keys->m_sinceLetter.hasExpired(typingTime))
+        s_keys->waitForPause(act);
+    else
+        act();
 }
 
 void TypedAhead::closeUnlessWriting(const std::function<void()>& close)
 {
     QWidget* const text = QApplication::focusWidget();
-    const bool isAtWord = s_keys && s_keys->m_isAtWord && text && takesText(*text);
-    isAtWord&& s_isByKeys ? s_keys->waitForPause(close) : actUnlessWriting(close);
+    if (s_keys && s_isByKeys && s_keys->m_isAtWord && text && takesText(*text))
+        s_keys->waitForPause(close);
+    else
+        actUnlessWriting(close);
 }
 
 void TypedAhead::meanOnce()
