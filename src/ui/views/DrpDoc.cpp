@@ -73,6 +73,8 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
             sayAtPause(days->GetSelectedRangeText());
         caption->setText(days->GetSelectedRangeText());
         m_window->schedule()->setAccessibleName(caption->text()); // heard when the list gets the keys
+        if (!days->currentItem())
+            SayWhyNothingIsRead();
         RefreshCommands();
     });
     connect(window->schedule(), &CLMDrpTree::typedInVain, window->page(), &CLMHtmlView::AnswerTypist);
@@ -138,11 +140,15 @@ void CLMDrpDoc::LoadPlan(const LMDRP::_sPlan& plan)
     m_bible = defaultBible();
     SetTitle(tr("Daily Reading - %1").arg(QString::fromStdString(plan.NAME)));
     m_window->schedule()->FillPlan(plan);
+}
+
+void CLMDrpDoc::SayWhyNothingIsRead()
+{
     const QString problem = m_services.m_plans->GetProblem();
     if (IsEmpty() && !problem.isEmpty())
         m_window->page()->ShowPage(
             makeMessagePage(tr("This plan can't begin yet"), tr("%1 Then press F5.").arg(problem)));
-    else if (!m_window->schedule()->currentItem())
+    else
         m_window->page()->ShowPage(makeMessagePage(tr("This plan has come to its end"),
                                                    tr("Give it a new first day in its properties, choose another plan "
                                                       "in the library, or one of its days.")));

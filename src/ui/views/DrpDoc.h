@@ -80,6 +80,7 @@ private:
     void AddPlanCommands();
     lm::BookId defaultBible() const;
     void LoadPlan(const LMDRP::_sPlan& plan);
+    void SayWhyNothingIsRead();
     void FollowLink(const QString& address);
     bool IsEmpty() const;
 

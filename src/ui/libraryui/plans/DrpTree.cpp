@@ -102,7 +102,7 @@ void CLMDrpTree::FillPlan(const LMDRP::_sPlan& plan)
         }
         chooseItem(item);
     } else {
-        goToToday();
+        goToDay(QDate::currentDate());
     }
     setUpdatesEnabled(true);
     QApplication::restoreOverrideCursor();
@@ -141,20 +141,22 @@ void CLMDrpTree::markDays(QDate today)
         showState(topLevelItem(i));
 }
 
-void CLMDrpTree::goToToday()
+void CLMDrpTree::goToDay(QDate today)
 {
-    markDays(QDate::currentDate());
-    const auto day = m_days.lower_bound(m_today);
+    markDays(today);
+    const auto day = m_days.lower_bound(today);
+    if (day == m_days.end())
+        m_selectedRangeText.clear();
     chooseItem(day == m_days.end() ? nullptr : day->second);
 }
 
-/// Whoever looks at another day stays there, and after the last day at that one.
+/// Whoever looks at another day stays there.
 void CLMDrpTree::moveOn(QDate before, QDate today)
 {
-    markDays(today);
-    const auto day = m_days.find(today);
-    if (day != m_days.end() && CanToggleRead() && readingOf(currentItem()).STARTDATE == before)
-        chooseItem(day->second);
+    if (CanToggleRead() && readingOf(currentItem()).STARTDATE == before)
+        goToDay(today);
+    else
+        markDays(today);
 }
 
 const LMDRP::_sScheduleItem& CLMDrpTree::readingOf(const QTreeWidgetItem* item) const

@@ -56,7 +56,7 @@ protected:
 private:
     void addItem(const LMDRP::_sScheduleItem& reading, int number);
     void markDays(QDate today);
-    void goToToday();
+    void goToDay(QDate today);
     void choose(const QTreeWidgetItem* item);
     void describe(const QTreeWidgetItem* item);
     const LMDRP::_sScheduleItem& readingOf(const QTreeWidgetItem* item) const;

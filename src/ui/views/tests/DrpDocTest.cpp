@@ -2,6 +2,7 @@
 
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
+#include "kit/NewDay.h"
 #include "kit/ProblemLine.h"
 #include "libraryui/plans/DrpTree.h"
 #include "libraryui/plans/ReadingPlans.h"
@@ -71,6 +72,25 @@ private slots:
         schedule->chooseItem(schedule->itemBelow(schedule->currentItem()));
         QTRY_VERIFY(page->GetURL() != today);
         QVERIFY(m_program->commands().action(markReadCommand)->isEnabled());
+    }
+
+    void behindItsLastDayAPlanSaysThatItHasEnded()
+    {
+        ActivatePlan(*services().m_plans->GetPlan(psalms));
+        const auto* const document = m_program->documents().find<CLMDrpDoc>();
+        auto* const schedule = FindDocView<CLMDrpTree>(document);
+        const auto text = [page = FindDocView<CLMHtmlView>(document)] {
+            QString shown;
+            page->page()->toPlainText([&shown](const QString& text) { shown = text; });
+            QTest::qWait(50);
+            return shown;
+        };
+        const QDate today = QDate::currentDate();
+        QVERIFY(schedule->CanToggleRead());
+        emit NewDay::watch().begun(today, today.addYears(1));
+        QTRY_VERIFY(text().contains("has come to its end"));
+        QVERIFY(!schedule->CanToggleRead());
+        QVERIFY(schedule->GetSelectedRangeText().isEmpty());
     }
 
     /// As by one who writes on when Ctrl+W has closed his note.
