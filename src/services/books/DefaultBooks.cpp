@@ -4,11 +4,13 @@
 #include "books/BookSelection.h"
 #include "core/Settings.h"
 #include "locations/BibleReference.h"
+#include "locations/BookLookup.h"
 
 #include <QFile>
 
 using LMLibrary::BookPtr;
 using LMLibrary::CLibrary;
+using BookName = lm::BookLookup::BookName;
 
 namespace
 {
@@ -30,6 +32,27 @@ std::vector<std::int32_t> findDictionaries(CLibrary& library, std::initializer_l
     return ids;
 }
 
+/// What the reader compares is in a language that he knows.
+std::vector<BookPtr> getBibles(CLibrary& library)
+{
+    std::vector<BookPtr> bibles = LMBookSelect::GetSelectedCatalogueBooks(
+        library, ebcBibles, CLMSettings::Instance()->m_booksettings.m_parallelbibles);
+    std::ranges::copy(library.FindBooksByCategory(ebcBibles), std::back_inserter(bibles));
+    return bibles;
+}
+
+/// Whether the two Bibles call most books alike that both have: they are in one language then.
+bool areNamedAlike(const std::vector<BookName>& one, const std::vector<BookName>& other)
+{
+    int common = 0, alike = 0;
+    for (const BookName& its : one) {
+        const auto same = std::ranges::find(other, its.book, &BookName::book);
+        common += same != other.end();
+        alike += same != other.end() && same->name == its.name;
+    }
+    return alike * 2 > common;
+}
+
 } // namespace
 
 BookPtr FindLibraryBookOrFirst(CLibrary& library, std::int32_t id, _EBookCategory category)
@@ -46,7 +69,7 @@ BookPtr FindDefaultBible(CLibrary& library)
     const BookPtr chosen = library.FindBook(CLMSettings::Instance()->m_masterBible);
     if (chosen && isThere(chosen))
         return chosen;
-    const std::vector<BookPtr> bibles = GetOtherBibles(library);
+    const std::vector<BookPtr> bibles = getBibles(library);
     const auto other = std::ranges::find_if(bibles, isThere);
     if (other != bibles.end())
         return *other;
@@ -55,10 +78,12 @@ BookPtr FindDefaultBible(CLibrary& library)
 
 std::vector<BookPtr> GetOtherBibles(CLibrary& library)
 {
-    // What the reader compares is in a language that he knows.
-    std::vector<BookPtr> bibles = LMBookSelect::GetSelectedCatalogueBooks(
-        library, ebcBibles, CLMSettings::Instance()->m_booksettings.m_parallelbibles);
-    std::ranges::copy(library.FindBooksByCategory(ebcBibles), std::back_inserter(bibles));
+    const lm::BookLookup& books = lm::BookLookup::current();
+    const std::vector<BookName> own = books.bookNames(books.defaultTranslation());
+    std::vector<BookPtr> bibles = getBibles(library);
+    std::ranges::stable_partition(bibles, [&](const BookPtr& bible) {
+        return areNamedAlike(own, books.bookNames(bible->TRANSLATION.toStdString()));
+    });
     return bibles;
 }
 

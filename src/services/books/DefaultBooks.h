@@ -15,7 +15,7 @@ LMLibrary::BookPtr FindLibraryBookOrFirst(LMLibrary::CLibrary& library, std::int
 /// While its file is missing, as on a disk that isn't there today, the first one that the reader
 /// compares, or any, whose file is there.
 LMLibrary::BookPtr FindDefaultBible(LMLibrary::CLibrary& library);
-/// Where to look for what the default one lacks, those first that the reader compares.
+/// Where to look for what the default one lacks: first those in its language, and among them what the reader compares.
 std::vector<LMLibrary::BookPtr> GetOtherBibles(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultDictionary(LMLibrary::CLibrary& library);
 LMLibrary::BookPtr FindDefaultGreekStrongDictionary(LMLibrary::CLibrary& library);

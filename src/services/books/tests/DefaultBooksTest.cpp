@@ -4,11 +4,38 @@
 
 #include "books/BookCache.h"
 #include "books/BookSelection.h"
+#include "locations/BookLookup.h"
 
 #include <QtTest>
 
 using namespace LMBookSelect;
 using LMLibrary::BookPtr;
+
+namespace
+{
+
+/// A German New Testament is the default Bible.
+struct Contents : lm::BookLookup {
+    Contents() { setCurrent(this); }
+    ~Contents() override { setCurrent(nullptr); }
+
+    QString folder(lm::BookId) const override { return {}; }
+    std::optional<std::string> anchor(lm::BookId, std::int32_t) const override { return {}; }
+    std::shared_ptr<CLMBookReference> reference(lm::BookId, std::int32_t) const override { return {}; }
+    std::string defaultTranslation() const override { return "NT"; }
+    std::vector<BookName> bookNames(const std::string& translation) const override
+    {
+        if (translation == "NT")
+            return {{40, "Matthäus"}, {43, "Johannes"}, {45, "Römer"}, {65, "Judas"}};
+        if (translation == "LUT")
+            return {{1, "1. Mose"}, {40, "Matthäus"}, {43, "Johannes"}, {45, "Römer"}, {65, "Der Brief des Judas"}};
+        if (translation == "RV")
+            return {{1, "Génesis"}, {40, "Mateo"}, {43, "Juan"}, {45, "Romanos"}, {65, "Judas"}};
+        return {};
+    }
+};
+
+} // namespace
 
 class DefaultBooksTest : public QObject
 {
@@ -60,6 +87,17 @@ private slots:
         CLMSettings::Instance()->m_masterBible = 8;
         CLMSettings::Instance()->m_booksettings.m_parallelbibles = {{6, false}, {7, true}};
         QVERIFY2(FindDefaultBible(*m_library)->BOOKID == 7, "he compares it, so he knows its language");
+    }
+
+    void whatTheDefaultBibleLacksIsReadInItsLanguage()
+    {
+        for (const auto& [id, translation] : {std::pair(1, "KJV"), {2, "RV"}, {3, "LUT"}})
+            addBook(id, ebcBibles, {}, translation);
+        CLMSettings::Instance()->m_booksettings.m_parallelbibles = {{2, true}};
+        QCOMPARE(GetOtherBibles(*m_library).front()->BOOKID, 2);
+        const Contents names;
+        QCOMPARE(GetOtherBibles(*m_library).front()->BOOKID, 3);
+        QCOMPARE(GetOtherBibles(*m_library).at(1)->BOOKID, 2);
     }
 
     void strongsDictionariesAreKnownByTheirNumberInAnyEdition()

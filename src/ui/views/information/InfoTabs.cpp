@@ -137,7 +137,7 @@ InfoTabs buildPlaceTabs(const CLMBookLocation& place, CLibrary& library, CLMBook
 
     if (reference->GetKind() == Kind::Verses) {
         // As a click does, where the chosen ones lack the passage.
-        for (const BookPtr& bible : GetOtherBibles(library))
+        for (const BookPtr& bible : tabs.isEmpty() ? GetOtherBibles(library) : std::vector<BookPtr>())
             if (tabs.isEmpty())
                 tabs.add(*bible, *reference, BookTabs::Name::abbreviation);
         tabs.setDefault(FindDefaultBible(library));
