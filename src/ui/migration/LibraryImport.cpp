@@ -197,7 +197,8 @@ public:
         for (const BookPtr& here : m_library.FindBooksByCategory(ebcUserBooks)) {
             if (!isThere(*here) || m_come.contains(here->BOOKID) || !isOneWork(book, *here))
                 continue;
-            if (isEarlierState(here->LOCATION, file) && isUntouched(here->LOCATION, file)) {
+            if ((isEarlierState(here->LOCATION, file) && isUntouched(here->LOCATION, file)) ||
+                hasGoneOn(here->LOCATION, file)) {
                 m_come.insert(here->BOOKID);
                 return here;
             }
@@ -214,11 +215,12 @@ public:
         const QString file = find(book.LOCATION);
         if (!copyDatabase(file, copy))
             throw FileError(file, tr("it can't be read, or there is no room for a copy"));
+        const QString state = LMUserBook::GetState(copy);
         LMUserBook::RenumberLinks(copy, numbers);
         if (!isUntouched(here.LOCATION, file))
             return false;
         LMUserBook::ReplaceText(here.LOCATION, copy);
-        LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy));
+        LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state);
         return true;
     }
 
@@ -377,6 +379,24 @@ private:
         return !state.isEmpty() && (state == originOf(here) || state == originOf(there));
     }
 
+    /// It came from there, nobody has written here since, and there somebody has changed it: reworded, renamed or moved
+    /// something. Where another book there says what this one does, that is the same.
+    bool hasGoneOn(const QString& here, const QString& there) const
+    {
+        const QString origin = originOf(here);
+        try {
+            if (origin.isEmpty() ||
+                !LMUserBook::GoesOnFrom(there, here,
+                                        LMUserBook::CSummaryInfo(QFileInfo(here).path()).GetOriginalState()))
+                return false;
+        } catch (const std::exception&) {
+            return false;
+        }
+        return fingerprintOf(here) == origin &&
+               std::ranges::none_of(m_old.FindBooksByCategory(ebcUserBooks),
+                                    [&](const BookPtr& book) { return fingerprintOf(find(book->LOCATION)) == origin; });
+    }
+
     static QString copyName() { return tr("%1 (imported %2)"); }
 
     static QString originOf(const QString& ownBook)
@@ -457,7 +477,7 @@ private:
     {
         if (book.CATEGORY == ebcUserBooks) {
             LMUserBook::CSummaryInfo header(copy);
-            header.SetOrigin(fingerprintOf(header.GetDatabasePath()));
+            header.SetOrigin(fingerprintOf(header.GetDatabasePath()), LMUserBook::GetState(header.GetDatabasePath()));
             // Links to other books follow when all are there, unless the import dies before.
             if (book.BOOKID != oldNumber)
                 LMUserBook::RenumberLinks(header.GetDatabasePath(), {{oldNumber, book.BOOKID}});

@@ -21,6 +21,7 @@ constexpr Entry name = {"BookName", "name"};
 constexpr Entry id = {"BookId", "id"};
 constexpr Entry numbering = {"Translation", "numbering"};
 constexpr Entry origin = {"Origin", "origin"};
+constexpr Entry originalState = {"OriginalState", "original state"};
 
 constexpr std::int32_t userBookTag = 0xFF0000;
 
@@ -135,8 +136,16 @@ try {
     return {};
 }
 
-void CSummaryInfo::SetOrigin(const QString& fingerprint)
+QString CSummaryInfo::GetOriginalState() const
+try {
+    return read(m_folder, originalState, GetOrigin());
+} catch (const userbook_error&) {
+    return {};
+}
+
+void CSummaryInfo::SetOrigin(const QString& fingerprint, const QString& state)
 {
+    write(m_folder, originalState, state.isEmpty() ? fingerprint : state);
     write(m_folder, origin, fingerprint);
 }
 

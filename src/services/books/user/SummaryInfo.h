@@ -51,7 +51,9 @@ public:
     void SetNumbering(const std::string& translation);
     /// Of a book that came from another library: what tells it from others, as it was then. Empty for others.
     QString GetOrigin() const;
-    void SetOrigin(const QString& fingerprint);
+    /// The state that it had then, by which its later ones are known.
+    QString GetOriginalState() const;
+    void SetOrigin(const QString& fingerprint, const QString& state);
 
 private:
     QString m_folder;

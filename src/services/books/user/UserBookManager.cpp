@@ -14,6 +14,7 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QScopeGuard>
+#include <QUuid>
 #include <QtEndian>
 
 #include <sqlite3.h>
@@ -190,6 +191,30 @@ update SECTIONPARENTS set PARENTID = 0, PARENTTYPE = 2
 insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS where PKID not in (select PKID from SECTIONPARENTS);
 )sql";
 
+QString fingerprintOf(sqlite3x::sqlite3_connection& database)
+{
+    sqlite3_statement items(database,
+                            "select PKID, CAPTION, '', 0 from TOPICS "
+                            "union all select PKID, CAPTION, TOPICID, 0 from SUBTOPICS "
+                            "union all select PKID, CAPTION, RAWDATA, 1 from SECTIONS "
+                            "union all select PKID, PARENTID, PARENTTYPE, 0 from SECTIONPARENTS order by 1, 2");
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    for (sqlite3_cursor row = items.execute_reader(); row.read();) {
+        const bool isText = row.get_int(3) != 0;
+        for (const int column : {0, 1, 2}) {
+            const QByteArray value =
+                isText && column == 2 ? withoutOwnNumbers(row.get_blob(column)) : row.get_blob(column);
+            hash.addData(QByteArray::number(value.size()) + ' ' + value);
+        }
+    }
+    return QString::fromLatin1(hash.result().toHex());
+}
+
+bool hasHistory(sqlite3x::sqlite3_connection& database)
+{
+    return database.execute_int("select exists (select 1 from main.sqlite_master where name = 'HISTORY')") != 0;
+}
+
 /// What the reader had in a file that another program replaced can be read again as a book of its own.
 QString keepReplaced(const CSummaryInfo& header)
 {
@@ -244,21 +269,7 @@ void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name)
 QString GetFingerprint(const QString& database)
 {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    sqlite3_statement items(connection,
-                            "select PKID, CAPTION, '', 0 from TOPICS "
-                            "union all select PKID, CAPTION, TOPICID, 0 from SUBTOPICS "
-                            "union all select PKID, CAPTION, RAWDATA, 1 from SECTIONS "
-                            "union all select PKID, PARENTID, PARENTTYPE, 0 from SECTIONPARENTS order by 1, 2");
-    QCryptographicHash hash(QCryptographicHash::Sha1);
-    for (sqlite3_cursor row = items.execute_reader(); row.read();) {
-        const bool isText = row.get_int(3) != 0;
-        for (const int column : {0, 1, 2}) {
-            const QByteArray value =
-                isText && column == 2 ? withoutOwnNumbers(row.get_blob(column)) : row.get_blob(column);
-            hash.addData(QByteArray::number(value.size()) + ' ' + value);
-        }
-    }
-    return QString::fromLatin1(hash.result().toHex());
+    return fingerprintOf(connection);
 }
 
 bool IsEarlierState(const QString& database, const QString& later)
@@ -284,6 +295,29 @@ bool IsEarlierState(const QString& database, const QString& later)
         hasText = hasText || !lm::isBlankText(QString::fromStdString(text));
     }
     return hasText;
+}
+
+QString GetState(const QString& database)
+{
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
+    if (!hasHistory(connection))
+        return {};
+    sqlite3_statement last(connection, "select RUN || ' ' || CHANGES from HISTORY order by PKID desc limit 1");
+    sqlite3_cursor row = last.execute_reader();
+    return row.read() ? row.get_qstring(0) : QString();
+}
+
+bool GoesOnFrom(const QString& database, const QString& former, const QString& state)
+{
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
+    sqlite3_statement(connection, "attach database ? as former").bind_all(former).execute();
+    return hasHistory(connection) &&
+           sqlite3_statement(connection,
+                             "select exists (select 1 from main.HISTORY where RUN = ? and CHANGES >= ?) and "
+                             "not exists (select PKID from former.SECTIONS except select PKID from "
+                             "main.SECTIONS)")
+                   .bind_all(state.section(u' ', 0, 0), state.section(u' ', 1).toInt())
+                   .execute_int() != 0;
 }
 
 std::uint32_t CountChanges(const QString& database)
@@ -410,6 +444,7 @@ bool CLMUserBookManager::Reconnect() const
         m_database.set_busy_timeout(patience);
         lm::keepInOneFile(m_database);
         m_words.clear(); // another computer may have written there
+        m_run.clear();
         m_itemsVersion = m_othersVersion = 0;
         return true;
     } catch (const database_error&) {
@@ -473,9 +508,13 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* prob
         }
         lm::requireFileInPlace(m_database);
         sqlite3x::sqlite3_txn transaction(m_database);
+        if (!hasHistory(m_database))
+            BeginHistory();
         const bool isDone = work();
-        if (isDone)
+        if (isDone) {
+            NoteChange();
             transaction.commit();
+        }
         return isDone;
     } catch (const std::runtime_error& error) {
         const QString reason = explainTrouble(error, m_header.GetDatabasePath());
@@ -485,6 +524,32 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* prob
             emit failed(reason);
         return false;
     }
+}
+
+/// Copies that were given away before know the book by what it said then.
+void CLMUserBookManager::BeginHistory()
+{
+    QString before;
+    try {
+        before = fingerprintOf(m_database);
+    } catch (const database_error&) {
+        // What is damaged can still be written on.
+    }
+    m_database.execute("create table HISTORY (PKID integer primary key, RUN text, CHANGES integer)");
+    sqlite3_statement(m_database, "insert into HISTORY (RUN, CHANGES) values (?, 0)").bind_all(before).execute();
+}
+
+/// Each run of changes has a name that is nowhere else: a book that has it goes on from there.
+void CLMUserBookManager::NoteChange()
+{
+    sqlite3_statement(m_database, "update HISTORY set CHANGES = CHANGES + 1 where RUN = ? and "
+                                  "PKID = (select max(PKID) from HISTORY)")
+        .bind_all(m_run)
+        .execute();
+    if (m_database.changes() > 0)
+        return;
+    m_run = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    sqlite3_statement(m_database, "insert into HISTORY (RUN, CHANGES) values (?, 1)").bind_all(m_run).execute();
 }
 
 template <class... Values>

@@ -38,6 +38,14 @@ QString GetFingerprint(const QString& database);
 /// though somebody may have written on. Both files are only read. Throws a std::exception when one can't be.
 bool IsEarlierState(const QString& database, const QString& later);
 
+/// What tells this state of a book from all others, which GoesOnFrom() finds again in later ones. Empty when the book
+/// has not been changed since they are told apart. The file is only read. Throws a std::exception when it can't be.
+QString GetState(const QString& database);
+
+/// Whether a book was once in that state, or had that fingerprint before its states were told apart, and still has all
+/// items of the former one. Both files are only read. Throws a std::exception when one can't be.
+bool GoesOnFrom(const QString& database, const QString& former, const QString& state);
+
 /// How often somebody has written in the book: of a book and its safety copy, the one with more has what was written
 /// last. 0 when nobody can tell.
 std::uint32_t CountChanges(const QString& database);
@@ -124,6 +132,8 @@ public:
     PositionTable FindWord(const QString& word) const;
 
 private:
+    void BeginHistory();
+    void NoteChange();
     void Rescue(const QString& file);
     void Open();
     bool Reconnect() const;
@@ -151,6 +161,7 @@ private:
     mutable std::recursive_mutex m_mutex;
     std::unique_ptr<QTemporaryDir> m_copy; ///< of a book that can only be read
     mutable sqlite3x::sqlite3_connection m_database;
+    mutable QString m_run; ///< of changes, which nobody else has interrupted
     bool m_isChanging = false;
     std::set<std::int32_t> m_deleted;
     /// The ids of the index's words by lm::wordKey(). Filled by the first search, emptied by a new word, and filled

@@ -428,7 +428,9 @@ private slots:
         QTest::newRow("nothing is new") << "Sunday, late"
                                         << "Sunday" << QStringList() << "Sunday, late";
         QTest::newRow("she says something else") << "Sunday"
-                                                 << "Monday" << copied << "Sunday";
+                                                 << "Monday" << renewed << "Monday";
+        QTest::newRow("both say something else") << "Saturday"
+                                                 << "Monday" << copied << "Saturday";
         QTest::newRow("it was underlined here") << "<u>Sunday</u>"
                                                 << "Sunday, late" << copied << "<u>Sunday</u>";
     }
@@ -445,6 +447,50 @@ private slots:
         QTEST(QStringList(part.came.begin(), part.came.end()), "came");
         QTEST(QString::fromStdString(textOf(here->LOCATION)), "text");
         QCOMPARE(import().came.size(), 0u);
+    }
+
+    /// She sends the book after each change, and at last an old copy of it. Where it came before books had a history,
+    /// it is known by what it said.
+    void whatSheHasMovedAndRenamedComesIntoTheSameBook_data()
+    {
+        QTest::addColumn<bool>("hadHistory");
+        QTest::newRow("now") << true;
+        QTest::newRow("before") << false;
+    }
+    void whatSheHasMovedAndRenamedComesIntoTheSameBook()
+    {
+        const QString hers = makeOwnBook(path("stick/own"), "Sunday").GetDatabasePath();
+        const auto import = [this](const char* from = "stick") {
+            return lm::importLibrary(path(from), *m_library, *m_factory, {}, m_all).came;
+        };
+        QFETCH(bool, hadHistory);
+        if (!hadHistory)
+            sqlite3x::sqlite3_connection(hers).execute("drop table HISTORY");
+        const auto copy = [this](const char* to) {
+            QVERIFY(QDir().mkpath(path(to)));
+            for (const char* const file : {"/KD4.udf", "/KD4.dsc"})
+                QVERIFY(QFile::copy(path("stick/own") + file, path(to) + file));
+        };
+        import();
+        copy("colleague/own");
+        const std::vector<QString> renewed{"Sermons"}, beside{importedSermons()};
+        LMUserBook::CLMUserBookManager book(hers);
+        const auto here = [this] { return LMUserBook::CLMUserBookManager(m_library->FindBook("Sermons")->LOCATION); };
+        QVERIFY(book.SetCaption(1, "Two"));
+        QCOMPARE(import(), renewed);
+        QCOMPARE(here().GetCaption(1), "Two");
+        copy("old/own");
+        const std::int32_t topic = book.AddSubtopic(0, "Easter");
+        QVERIFY(book.SetSectionParent(1, topic));
+        QCOMPARE(import(), renewed);
+        QCOMPARE(here().GetParent(1), topic);
+
+        // Who has gone on from an earlier state doesn't know the later ones.
+        QVERIFY(LMUserBook::CLMUserBookManager(path("colleague/own/KD4.udf")).SetCaption(1, "Three"));
+        QCOMPARE(import("colleague"), beside);
+        import("old");
+        QCOMPARE(here().GetParent(1), topic);
+        QCOMPARE(here().GetCaption(1), "Two");
     }
 
     /// One order of service is begun as a copy of another.

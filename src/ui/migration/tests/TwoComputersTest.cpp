@@ -40,6 +40,8 @@ struct OwnBook {
     std::int32_t number = 0; // in the library
     Texts texts;
     std::vector<int> origin; // the words, as they came
+    std::vector<int> history; // each change
+    int originalState = 0;    // the last change that it came with
 };
 
 struct Mark {
@@ -70,6 +72,15 @@ bool isEarlierState(const OwnBook& book, const OwnBook& later)
         const auto there = later.texts.find(item.first);
         return there != later.texts.end() && there->second.word == item.second.word;
     });
+}
+
+/// It came from there, nobody has written in it since, and there somebody has.
+bool hasGoneOn(const OwnBook& book, const OwnBook& there, const std::vector<OwnBook>& others)
+{
+    const auto isSame = [&book](const OwnBook& other) { return wordsOf(other.texts) == book.origin; };
+    return std::ranges::none_of(others, isSame) && !book.origin.empty() && wordsOf(book.texts) == book.origin &&
+           std::ranges::count(there.history, book.originalState) > 0 &&
+           std::ranges::all_of(book.texts, [&there](const auto& item) { return there.texts.contains(item.first); });
 }
 
 } // namespace
@@ -168,7 +179,7 @@ private:
         LMUserBook::CreateUserBook(header);
         QVERIFY(here.library->AddBook({0, BookId(number), 0, header.GetBookName(), header.GetDatabasePath(), "",
                                        here.library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
-        here.books.push_back({number, {}, {}});
+        here.books.push_back({.number = number});
         writeInBook(here, int(here.books.size()) - 1);
     }
 
@@ -180,6 +191,7 @@ private:
         const int section =
             isNew ? manager.InsertSection(0, "Section") : std::next(texts.begin(), chance(texts.size()))->first;
         texts[section] = newText(here);
+        here.books[book].history.push_back(m_count);
         QVERIFY(manager.SetSectionData(section, here.render(texts[section])));
     }
 
@@ -295,8 +307,9 @@ private:
             if (place < 0) {
                 place = find([&](const OwnBook& known) {
                     const std::vector<int> state = wordsOf(known.texts);
-                    return !isRenewed(known) && isEarlierState(known, book) &&
-                           (state == known.origin || state == book.origin);
+                    return !isRenewed(known) &&
+                           (hasGoneOn(known, book, there.books) ||
+                            (isEarlierState(known, book) && (state == known.origin || state == book.origin)));
                 });
                 if (place < 0) {
                     place = int(here.books.size());
@@ -306,6 +319,8 @@ private:
                 }
                 here.books[place].texts = book.texts;
                 here.books[place].origin = words;
+                here.books[place].history = book.history;
+                here.books[place].originalState = book.history.back();
                 whole.insert(place);
                 ++come;
             }
