@@ -58,6 +58,10 @@ public:
         std::ranges::copy_if(m_items[name], std::back_inserter(found), hasAll);
         if (found.size() == 1)
             return found.front();
+        const bool hasText = std::any_of(parts.begin() + 1, parts.end(),
+                                         [](const QString& words) { return !words.trimmed().isEmpty(); });
+        if (m_items[name].empty() && hasText && !nameOf(key).empty() && hasAll(key) && countItems(hasAll) == 1)
+            return key; // it was renamed
         // One of the two may have written on in it.
         const bool isRevised =
             found.empty() && isNameThere && std::any_of(parts.begin() + 1, parts.end(), std::bind_front(has, key));
@@ -77,6 +81,14 @@ private:
         const bool isList = m_structure->IsValidKey(key); // of what is below it, which changes
         const CLMBookLocation place(m_book.GetInformation()->GetBookId(), key);
         return PageWords(isList ? nullptr : m_book.GetContent(place, {}));
+    }
+
+    std::ptrdiff_t countItems(const std::function<bool(std::int32_t)>& has) const
+    {
+        std::ptrdiff_t count = 0;
+        for (const auto& [name, items] : m_items)
+            count += std::ranges::count_if(items, has);
+        return count;
     }
 
     void collect(std::int32_t parent)

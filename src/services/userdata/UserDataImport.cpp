@@ -135,6 +135,12 @@ public:
                                "update main.NOTES set SECTIONKEY = (select SECTIONKEY from old.NOTES where PKID = ?) "
                                "where PKID = ? and SECTIONKEY < 0",
                                note, number);
+                else if (isForeign) // it may have got another name there, which is the one here
+                    changeRows(m_database,
+                               "update main.NOTES set SUBJECT = there.SUBJECT from old.NOTES as there "
+                               "where there.PKID = ? and there.SUBJECT <> '' and NOTES.PKID = ? and "
+                               "NOTES.SECTIONKEY < 0",
+                               note, number);
                 if (!differs)
                     for (const NotePart& part : missing)
                         addNote("main", number, part); // where the rest of it is

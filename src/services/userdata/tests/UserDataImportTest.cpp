@@ -481,13 +481,13 @@ private slots:
     {
         QTest::addColumn<bool>("isItemKnown"); // the first time
         QTest::addColumn<int>("there");
-        QTest::newRow("at its item, which has another name here") << true << 1;
+        QTest::newRow("at its item, which is another one here") << true << 1;
         QTest::newRow("while it waits for its item") << false << -1;
     }
     void whatIsAddedToANoteOnAnItemComesOnce()
     {
         const OwnBook hers({{1, {"Psalm 8", "O LORD our Lord"}}});
-        const OwnBook his({{1, {"Eighth Psalm", "O LORD our Lord"}}});
+        const OwnBook his({{1, {"Parents", "Bring a cake."}}});
         const BookId book = hers.GetInformation()->GetBookId();
         CLMAnnotationStore old;
         QVERIFY(old.Open(other()));
@@ -532,6 +532,39 @@ private slots:
         QCOMPARE(merged.notes, 0);
         QCOMPARE(m_store.GetNotesInRange(book, -1, 10).size(), 1u);
         QCOMPARE(m_store.GetNotesInRange(book, 1, 1).size(), 1u);
+    }
+
+    /// She sends her notes, gives an item another name, and sends the book; then her notes once more.
+    void notesFindAnItemThatWasRenamed()
+    {
+        const OwnBook::Items others{{1, {"Psalm 8", "O LORD our Lord"}}, {3, {"Psalm 23", "The LORD is my shepherd"}}};
+        OwnBook::Items before = others, now = others;
+        before[2] = {"Golden calf", "And when the people saw that Moses delayed"};
+        now[2] = {"The calf of gold", before[2].second};
+        const OwnBook then(before), hers(now);
+        now[4] = {"Copy", before[2].second};
+        const OwnBook twice(now);
+        const BookId book = hers.GetInformation()->GetBookId();
+        CLMAnnotationStore old;
+        QVERIFY(old.Open(other()));
+        CLMNote note(CLMBookLocation(book, 2), "<p>Aaron</p>");
+        QVERIFY(old.UpdateNote(note));
+        lm::followOwnBook(old, then, true);
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        const auto place = [&] { return m_store.GetNotesInRange(book, -1, 10).at(0).GetSectionKey(); };
+        lm::followOwnBook(m_store, twice);
+        QCOMPARE(place(), -1); // either may be meant
+        CLMAnnotationStore::Mark waiting = m_store.GetMarksOfOtherPrintings(book, "-").at(0);
+        lm::followOwnBook(m_store, hers);
+        QCOMPARE(place(), 2);
+
+        m_store.PlaceMarks({waiting}, {});
+        QCOMPARE(place(), -1);
+        lm::followOwnBook(old, hers, true);
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        lm::followOwnBook(m_store, twice);
+        QCOMPARE(place(), 2);
     }
 
     /// He had another book of that number, so hers has got a new one. Then he gives her all his notes.
