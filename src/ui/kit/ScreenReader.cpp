@@ -484,6 +484,9 @@ private:
 QPointer<QWidget> heardWidget; ///< they have been told that it has the keys
 QAccessible::Id heardPage = 0; ///< the same, when nothing else has had them since
 
+QPointer<QWidget> windowBehindMenu; ///< it has the keys for them, all the while
+bool isMenuUnheard = false;         ///< they have been told that one is there, but of nothing in it
+
 int openings = 0; ///< of many windows at once
 
 /// What asks him something meanwhile is heard.
@@ -525,6 +528,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         return;
     switch (event.type()) {
     case QAccessible::Focus: {
+        isMenuUnheard = isMenuUnheard && !qobject_cast<QMenu*>(widget);
         heardWidget = QApplication::focusWidget();
         const QAccessible::Id before = std::exchange(heardPage, 0);
         if (view && (event.child() < 0 || isLongToTell(*view))) {
@@ -568,12 +572,17 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             return; // it is told with the focus
         break;
     case QAccessible::StateChanged:
-        if (static_cast<QAccessibleStateChangeEvent&>(event).changedStates().active)
+        if (static_cast<QAccessibleStateChangeEvent&>(event).changedStates().active) {
             heardPage = 0; // they come from elsewhere
-        // The window behind an open menu has no keys, whatever the screen says.
-        if (QApplication::activePopupWidget() &&
-            static_cast<QAccessibleStateChangeEvent&>(event).changedStates().active)
-            return;
+            // The window behind an open menu has no keys, whatever the screen says, and then goes on.
+            if (const QWidget* const menu = QApplication::activePopupWidget()) {
+                if (widget != menu)
+                    windowBehindMenu = widget;
+                return;
+            }
+            if (std::exchange(windowBehindMenu, nullptr) == widget && widget)
+                return;
+        }
         if (widget && !widget->hasFocus() && static_cast<QAccessibleStateChangeEvent&>(event).changedStates().disabled)
             return tellEnabledLater(widget, tell);
         break;
@@ -594,10 +603,13 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             if (event.type() == QAccessible::PopupMenuStart && !menu->activeAction()) {
                 const auto isChoice = [](const QAction* item) { return item->isEnabled() && !item->isSeparator(); };
                 const bool isForUse = std::ranges::any_of(menu->actions(), isChoice);
+                isMenuUnheard = true;
                 tell(std::move(event));
                 // The arrows say what it holds, but pass over what is grey.
                 return tellWords(isForUse ? QObject::tr("menu") : QObject::tr("menu, nothing can be chosen"), tell);
             }
+            if (event.type() == QAccessible::PopupMenuEnd && std::exchange(isMenuUnheard, false))
+                tellWords(QObject::tr("menu closed"), tell);
         }
         break;
     default:

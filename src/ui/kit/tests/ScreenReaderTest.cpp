@@ -475,9 +475,27 @@ private slots:
         window.show();
         QAccessible::State active;
         active.active = true;
-        for (const bool isOpen : {false, true, false}) {
-            menu.setVisible(isOpen);
-            QCOMPARE(speechAfter(QAccessibleStateChangeEvent(&window, active)).isEmpty(), isOpen);
+        const auto isHeard = [&] { return !speechAfter(QAccessibleStateChangeEvent(&window, active)).isEmpty(); };
+        QVERIFY(isHeard());
+        menu.show();
+        QVERIFY(!isHeard());
+        menu.hide();
+        QVERIFY(!isHeard()); // nor when it has the keys again: it would be said over what has them
+        QVERIFY(isHeard());
+    }
+
+    void whoLeavesAMenuUnusedHearsThatItIsGone()
+    {
+        QMenu menu;
+        menu.addAction("Copy");
+        for (const bool isUsed : {false, true}) {
+            speechAfter(QAccessibleEvent(&menu, QAccessible::PopupMenuStart));
+            QAccessibleEvent chosen(&menu, QAccessible::Focus);
+            chosen.setChild(0);
+            if (isUsed)
+                speechAfter(std::move(chosen));
+            QCOMPARE(speechAfter(QAccessibleEvent(&menu, QAccessible::PopupMenuEnd)),
+                     isUsed ? QStringList() : QStringList("!menu closed"));
         }
     }
 };
