@@ -26,6 +26,9 @@ namespace
 /// The books of packages and volume ini files are folders with this file.
 const QString dodiFile = QStringLiteral("book.dat");
 
+/// In their folders: the names of the files that came by a package.
+const QString packageList = QStringLiteral(".package");
+
 constexpr lm::BookId homePageId(static_cast<std::int32_t>(0xFF00FF03));
 constexpr const char* homePage = "https://lanternist.example/";
 
@@ -309,15 +312,23 @@ _sBook CLMVolinstall::InstallFile(const QString& file)
     return Enter(ReadBook(file));
 }
 
-/// Packages hold such files, and no folders. What somebody has put beside them goes with no book. Some are written
-/// there by the system.
-static bool holdsOnlyBook(const QString& folder)
+/// Packages have no folders.
+static QStringList filesIn(const QString& folder)
 {
-    const QStringList ofBooks{"*.dat",  "*.idx", "*.css",       "*.xml",     "*.map",      "*.cmp",    "*.bmp", "*.jpg",
-                              "*.jpeg", "*.gif", "*.png",       "*.tif",     "*.tiff",     "*.wmf",    "*.emf", "*.snd",
-                              "*.wav",  "*.mp3", "desktop.ini", "Thumbs.db", ".directory", ".DS_Store"};
-    const auto isOfBook = [&ofBooks](const QFileInfo& entry) {
-        return entry.isFile() && QDir::match(ofBooks, entry.fileName());
+    return QDir(folder).entryList(QDir::Files | QDir::Hidden);
+}
+
+/// A newer package takes the place of what came by the former one, and of nothing that somebody has put beside it.
+/// Where no list tells what came, it is what comes again.
+static bool holdsOnlyBook(const QString& folder, const QString& newer)
+{
+    const QStringList nobodysOwn{"*.dat",     "*.idx",       "*.css",     "*.map",      "*.cmp",
+                                 packageList, "desktop.ini", "Thumbs.db", ".directory", ".DS_Store"};
+    const QString list = QDir(folder).filePath(packageList);
+    const QStringList came = QFile::exists(list) ? QString::fromUtf8(lm::readFile(list)).split(u'\n') : filesIn(newer);
+    const auto isOfBook = [&](const QFileInfo& entry) {
+        const QString name = entry.fileName();
+        return entry.isFile() && (came.contains(name, Qt::CaseInsensitive) || QDir::match(nobodysOwn, name));
     };
     return std::ranges::all_of(
         QDir(folder).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot), isOfBook);
@@ -337,6 +348,7 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     } catch (const std::exception& error) {
         throw lm::FileError(package, QString::fromUtf8(error.what()).remove(workshop.folder() + u'/'));
     }
+    lm::writeFile(QDir(workshop.folder()).filePath(packageList), filesIn(workshop.folder()).join(u'\n').toUtf8());
     const QString free = ChooseFolder(book, QFileInfo(package).completeBaseName());
     const BookPtr record = m_library.FindEdition(book.BOOKID);
     const _sBook present = record && isThere(record->LOCATION) ? *record : FindUnpacked(free);
@@ -344,17 +356,18 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     const std::optional<_sBook> kept = Keep(present, book);
     const bool isReprint = kept && kept->EDITIONID == book.EDITIONID && IsUnpacked(*kept) && IsNews(package, *kept);
     const QString keptFolder = kept ? QFileInfo(kept->LOCATION).path() : QString();
-    if (isReprint && !holdsOnlyBook(keptFolder) && lm::readFile(file) != lm::readFile(kept->LOCATION))
+    if (isReprint && !holdsOnlyBook(keptFolder, workshop.folder()) &&
+        lm::readFile(file) != lm::readFile(kept->LOCATION))
         throw lm::FileError(package,
                             QStringLiteral("it can't take the place of the book in %1, as other files lie there. "
                                            "Put them in another folder, and try again")
                                 .arg(keptFolder));
-    if (kept && !(isReprint && holdsOnlyBook(keptFolder)))
+    if (kept && !(isReprint && holdsOnlyBook(keptFolder, workshop.folder())))
         return Enter(*kept);
 
     const QString former = QFileInfo(present.LOCATION).path();
     const lm::BookId there = FindUnpacked(former).BOOKID; // 0 in a damaged one
-    const bool isInstallers = IsUnpacked(present) && holdsOnlyBook(former);
+    const bool isInstallers = IsUnpacked(present) && holdsOnlyBook(former, workshop.folder());
     const QString folder = isInstallers && (there == 0 || there == book.BOOKID) ? former : free;
     book.LOCATION = QDir(folder).filePath(QFileInfo(file).fileName());
     workshop.swap(folder);
@@ -422,7 +435,8 @@ QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) con
     const QString first = m_booksFolder + u'/' + (name.startsWith(u'.') ? u'_' + name : name);
     QString folder = first;
     const auto isTaken = [&] {
-        return QFile::exists(folder) && !(FindUnpacked(folder).BOOKID == book.BOOKID && holdsOnlyBook(folder));
+        return QFile::exists(folder) &&
+               !(FindUnpacked(folder).BOOKID == book.BOOKID && holdsOnlyBook(folder, QFileInfo(book.LOCATION).path()));
     };
     for (int number = 2; isTaken(); ++number)
         folder = first + QStringLiteral("-%1").arg(number);

@@ -148,13 +148,13 @@ private slots:
                                         {"ABC\\maps\\J\x82rusalem.jpg", "old"},
                                         {"ABC\\maps\\j\x82RUSALEM.jpg", "map"}});
         QCOMPARE(install("ABC_L.lm").problems, QStringList());
-        QCOMPARE(files("books/ABC_L"), QStringList({"BOOK.DAT", "Jérusalem.jpg"}));
+        QCOMPARE(files("books/ABC_L"), QStringList({".package", "BOOK.DAT", "Jérusalem.jpg"}));
         QCOMPARE(lm::readFile(path("books/ABC_L/Jérusalem.jpg")), "map");
 
         // A newer package of the same book takes its place, whatever the file is called.
         writePackage(path("newer.lm"), {{"book.dat", "7 Newer"}});
         QCOMPARE(install("newer.lm").problems, QStringList());
-        QCOMPARE(files("books/ABC_L"), QStringList("book.dat"));
+        QCOMPARE(files("books/ABC_L"), QStringList({".package", "book.dat"}));
         QCOMPARE(files("books"), QStringList({"ABC_L", "OTHER"}));
         QVERIFY(QFile::exists(m_library->FindBook(7)->LOCATION));
 
@@ -171,12 +171,28 @@ private slots:
         QVERIFY(QFile::exists(path("books/_.installing/book.dat")));
     }
 
+    void whatLiesBesideABookStays_data()
+    {
+        QTest::addColumn<QString>("mine");
+        QTest::addColumn<bool>("hasList");
+        QTest::newRow("text") << "thoughts.odt" << true;
+        QTest::newRow("picture") << "holiday.jpg" << true;
+        QTest::newRow("picture, unpacked by an earlier version") << "holiday.jpg" << false;
+    }
     void whatLiesBesideABookStays()
     {
+        QFETCH(QString, mine);
+        QFETCH(bool, hasList);
         writePackage(path("abc.lm"), {{"book.dat", "7 New"}});
         install("abc.lm");
+        if (!hasList)
+            QVERIFY(QFile::remove(path("books/abc/.package")));
+        write("books/abc/" + mine, "mine");
+        const QStringList withMine = files("books/abc");
+        writePackage(path("abc.lm"), {{"book.dat", "7 Newest"}});
+        QVERIFY(install("abc.lm").problems.at(0).contains(path("books/abc")));
+        QCOMPARE(files("books/abc"), withMine);
         write("books/abc/sermons/one.zid", "8 Sermon");
-        write("books/abc/thoughts.odt", "mine");
         const QStringList before = files("books/abc");
         writePackage(path("abc.lm"), {{"book.dat", "7 Newer"}});
         for (int i = 0; i < 2; ++i) {
