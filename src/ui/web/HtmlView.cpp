@@ -260,6 +260,7 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
         m_isTextEnough = false;
         m_textSeen = 0;
         m_textLook.start();
+        m_sinceStart.start();
     });
     connect(this, &QWebEngineView::loadFinished, this, [this] {
         m_textLook.stop();
@@ -394,13 +395,14 @@ void CLMHtmlView::beginLoading()
     emit loadStarted();
 }
 
-/// A page is there when its text is. A picture of it may come much later, or never, as from a drive that hangs.
+/// A page is there when its text is. A picture of it may come much later, or never, as from a drive that hangs. Until a
+/// page of the web comes, the one before stays for as long as it takes, and is older than this load.
 void CLMHtmlView::lookForText()
 {
     constexpr int enoughLooks = 3;
-    if (!m_target.starts_with("lm:")) // until a page of the web comes, the one before stays for as long as it takes
-        return;
-    page()->runJavaScript("document.readyState === 'interactive'", QWebEngineScript::ApplicationWorld,
+    const QString isThere = QStringLiteral("document.readyState === 'interactive' && performance.now() < %1")
+                                .arg(m_sinceStart.elapsed() + lookInterval);
+    page()->runJavaScript(isThere, QWebEngineScript::ApplicationWorld,
                           [this, life = std::weak_ptr(m_life)](const QVariant& isThere) {
                               if (life.expired() || !m_textLook.isActive())
                                   return;
@@ -512,7 +514,8 @@ void CLMHtmlView::GetBodyInnerHtml(std::function<void(const QString&)> answer)
 
 void CLMHtmlView::SelectAll()
 {
-    const auto act = [this] {
+    const auto act = [this, keys = QPointer(new KeysHold(m_keysHolds))] { // what he presses now is for all of it
+        delete keys.data();
         triggerPageAction(QWebEnginePage::SelectAll);
         if (m_hit.m_selectedText.isEmpty())
             m_hit.m_selectedText = QStringLiteral(" "); // the page tells in a moment, but who copies at once means it
@@ -550,18 +553,22 @@ void CLMHtmlView::offerSelection()
 
 void CLMHtmlView::Print(const QString& title, const QString& source)
 {
-    whenLoaded([=, this] {
-        CallPageScript("layOutForPaper", {title}); // the page is laid out for paper after that
-        lm::printView(*this, title, source);
-    });
+    lm::printView(*this, title, source, layOut(title));
 }
 
 void CLMHtmlView::PrintPreview(const QString& title, const QString& source)
 {
-    whenLoaded([=, this] {
-        CallPageScript("layOutForPaper", {title});
-        lm::previewView(*this, title, source);
-    });
+    lm::previewView(*this, title, source, layOut(title));
+}
+
+std::function<void(const std::function<void()>&)> CLMHtmlView::layOut(const QString& title)
+{
+    return [=, this](const std::function<void()>& makeSheets) {
+        whenLoaded([=, this] {
+            CallPageScript("layOutForPaper", {title}); // the page is laid out for paper after that
+            makeSheets();
+        });
+    };
 }
 
 void CLMHtmlView::AfterKeys(const std::function<void()>& act)
@@ -595,15 +602,12 @@ void CLMHtmlView::askForHit(int times, const Answer& answer)
                           });
 }
 
-/// Until then the view holds the page before, and what the reader types is for what he has asked for.
+/// Until then the view holds the page before.
 void CLMHtmlView::whenLoaded(const std::function<void()>& act)
 {
     if (!m_isLoading)
         return act();
-    const auto go = [this, act, keys = new KeysHold(m_keysHolds)] {
-        delete keys;
-        whenLoaded(act); // he may have gone on
-    };
+    const auto go = [this, act] { whenLoaded(act); }; // he may have gone on
     connect(this, &CLMHtmlView::loadFinished, this, go,
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }

@@ -119,6 +119,8 @@ private:
     void offerSelection();
     void forgetOldPages();
     void whenLoaded(const std::function<void()>& act);
+    /// For lm::printView().
+    std::function<void(const std::function<void()>&)> layOut(const QString& title);
     void askForHit(int times, const Answer& answer);
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
     bool hasKeys() const;
@@ -133,6 +135,7 @@ private:
     std::size_t m_colours = 0;
     bool m_isLoading = false;
     QTimer m_textLook; ///< while a page is being loaded
+    QElapsedTimer m_sinceStart;
     int m_textSeen = 0;
     bool m_isTextEnough = false; ///< the page counts as loaded, though the engine still waits for a picture
     QElapsedTimer m_sinceDeath;

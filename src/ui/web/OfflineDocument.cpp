@@ -207,11 +207,16 @@ void CLMMSHtmlQueue::RunTask()
         break;
     case CLMMSHtmlTask::taskPrint:
         m_patience.stop();
-        m_document->page()->runJavaScript(layingOutScript(), QWebEngineScript::ApplicationWorld);
-        lm::printView(*m_document, m_document->title(), m_document->title(), [this] {
-            DropDocument(); // the engine may still be at work on it, though the reader has given up
-            Finish(CLMMSHtmlTask::done);
-        });
+        lm::printView(
+            *m_document, m_document->title(), m_document->title(),
+            [page = m_document->page()](const auto& makeSheets) {
+                page->runJavaScript(layingOutScript(), QWebEngineScript::ApplicationWorld);
+                makeSheets();
+            },
+            [this] {
+                DropDocument(); // the engine may still be at work on it, though the reader has given up
+                Finish(CLMMSHtmlTask::done);
+            });
         break;
     case CLMMSHtmlTask::taskWordOffsets:
         measure(QString("getWordOffsets(%1, %2)").arg(m_current->m_start).arg(m_current->m_end));

@@ -111,8 +111,10 @@ private:
 class PreviewWindow : public QDialog
 {
 public:
-    PreviewWindow(QWebEngineView& page, const QString& title, const QString& source)
+    PreviewWindow(QWebEngineView& page, const QString& title, const QString& source, const LayOut& layOut)
         : QDialog(page.window())
+        , m_page(page.page())
+        , m_printed(std::make_shared<PrintedPage>(page))
         , m_sheets(new QPdfView)
         , m_buttons(new QDialogButtonBox(QDialogButtonBox::Close))
     {
@@ -134,7 +136,7 @@ public:
         m_print->setEnabled(false);
         connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         connect(m_buttons, &QDialogButtonBox::accepted, &page,
-                [&page, title, source] { printView(page, title, source); });
+                [&page, title, source, layOut] { printView(page, title, source, layOut); });
         connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(&page, &QObject::destroyed, this, &QDialog::reject);
 
@@ -147,6 +149,19 @@ public:
         layout->addLayout(m_content, 1);
         layout->addWidget(m_buttons);
     }
+
+    /// Null when the page has none.
+    static PreviewWindow* find(const QWebEngineView& view)
+    {
+        for (QObject* const child : view.window()->children())
+            if (auto* const window = dynamic_cast<PreviewWindow*>(child);
+                window && window->m_page == view.page() && window->isVisible())
+                return window;
+        return nullptr;
+    }
+
+    /// The page is ready. Until then it's free again when this window closes.
+    std::shared_ptr<PrintedPage> beginSheets() { return std::move(m_printed); }
 
     void showSheets(const QByteArray& pdf)
     {
@@ -161,6 +176,8 @@ public:
     }
 
 private:
+    const QWebEnginePage* const m_page;
+    std::shared_ptr<PrintedPage> m_printed;
     QBuffer m_pdf;
     QPdfDocument m_document;
     QPdfView* const m_sheets;
@@ -213,7 +230,8 @@ bool offersSelection()
     return QGuiApplication::clipboard()->ownsSelection();
 }
 
-void printView(QWebEngineView& view, const QString& title, const QString& source, const std::function<void()>& done)
+void printView(QWebEngineView& view, const QString& title, const QString& source, const LayOut& layOut,
+               const std::function<void()>& done)
 {
     const QPointer<QWebEngineView> guard = &view;
     // The first page of a book has no title of its own.
@@ -243,7 +261,7 @@ void printView(QWebEngineView& view, const QString& title, const QString& source
             end();
     };
     page->showProgress(end);
-    view.printToPdf(take, layout);
+    layOut([&view, take, layout] { view.printToPdf(take, layout); });
 }
 
 bool isPrinting()
@@ -260,24 +278,30 @@ bool finishPrinting()
     return !PrintedPage::areThereAny();
 }
 
-void previewView(QWebEngineView& view, const QString& title, const QString& source)
+void previewView(QWebEngineView& view, const QString& title, const QString& source, const LayOut& layOut)
 {
     if (PrintedPage::isPrinted(view))
         return;
+    if (PreviewWindow* const old = PreviewWindow::find(view))
+        old->close(); // the text may have changed since
     const QPageLayout layout = makePrinter()->pageLayout();
-    const QPointer<PreviewWindow> window = new PreviewWindow(view, title, source);
+    const QPointer<PreviewWindow> window = new PreviewWindow(view, title, source, layOut);
     window->show();
-    const auto show = [=, printed = std::make_shared<PrintedPage>(view)](const QByteArray& pdf) {
+    layOut([=, &view] {
         if (!window)
             return;
-        try {
-            window->showSheets(addSheetFooters(pdf, layout, source));
-        } catch (const std::exception& error) {
-            window->reject();
-            tellUnprinted(QString::fromUtf8(error.what()));
-        }
-    };
-    view.printToPdf(show, layout);
+        const auto show = [=, printed = window->beginSheets()](const QByteArray& pdf) {
+            if (!window)
+                return;
+            try {
+                window->showSheets(addSheetFooters(pdf, layout, source));
+            } catch (const std::exception& error) {
+                window->reject();
+                tellUnprinted(QString::fromUtf8(error.what()));
+            }
+        };
+        view.printToPdf(show, layout);
+    });
 }
 
 } // namespace lm

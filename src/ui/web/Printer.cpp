@@ -248,12 +248,6 @@ void printFile(const QPrinter& printer, const QString& path, const std::function
     queue->start("lp", arguments + makeQueueOptions(printer) << "--" << path);
 }
 
-void printPdfFile(const QString& path, const QString& title, const std::function<void()>& done)
-{
-    if (const std::shared_ptr<QPrinter> printer = choosePrinter(title))
-        printFile(*printer, path, done);
-}
-
 void tellPrinted(const QPrinter& printer)
 {
     if (printer.outputFormat() != QPrinter::PdfFormat) // the system tells of its printers

@@ -21,8 +21,6 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title);
 
 /// Takes a PDF file where the reader wants it. `done` is called in any case, when the file is needed no more.
 void printFile(const QPrinter& printer, const QString& path, const std::function<void()>& done);
-/// The same after he was asked for the printer. If he doesn't print, `done` isn't called.
-void printPdfFile(const QString& path, const QString& title, const std::function<void()>& done);
 
 /// Messages to the user: where the file is, and why there is none.
 void tellPrinted(const QPrinter& printer);

@@ -492,6 +492,7 @@ void UserBookTest::theTreeIsRearranged()
     QVERIFY(tree->MoveSection(section, glory));
     QCOMPARE(tree->GetChildKeys(grace).size(), 0u);
     QCOMPARE(tree->GetChildKeys(glory).front().key, section);
+    QCOMPARE(book->GetTextsBelow(0).front().first, QStringLiteral("glory")); // on paper no letter stands above it
     QVERIFY(!tree->MoveSection(section, letter));
     QVERIFY(!tree->MoveSection(section, glory + 1));
 

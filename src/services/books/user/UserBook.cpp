@@ -184,12 +184,14 @@ std::string CLMUserBook::BuildUserBookNodePage(std::int32_t key) const
 
 std::vector<std::pair<QString, QString>> CLMUserBook::GetTextsBelow(std::int32_t topic) const
 {
+    const bool isByWords = std::dynamic_pointer_cast<CLMWordUserBookStructure>(m_structure) != nullptr;
     std::vector<std::pair<QString, QString>> texts;
     for (const auto& [key, title] : m_structure->GetChildKeys(topic)) {
         if (KindOf(key) == ItemKind::Section) {
             texts.emplace_back(title, QString::fromStdString(m_book->GetSectionData(key).value_or("")));
         } else if (auto below = GetTextsBelow(key); !below.empty()) {
-            texts.emplace_back(title, QString());
+            if (!isByWords || KindOf(key) != ItemKind::Topic) // letters are for the contents only
+                texts.emplace_back(title, QString());
             std::ranges::move(below, std::back_inserter(texts));
         }
     }

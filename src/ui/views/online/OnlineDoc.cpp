@@ -19,6 +19,7 @@
 
 #include <QFileInfo>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QTemporaryDir>
 
 using namespace lm;
@@ -172,6 +173,7 @@ void CLMPdfDoc::ShowFile(const QString& path)
 }
 
 /// The viewer's page would be printed as it looks; the file itself comes out whole. One on the web is fetched for it.
+/// The reader is asked before that: later he may write elsewhere.
 void CLMPdfDoc::Print()
 {
     const auto tell = [](const QString& reason) {
@@ -180,8 +182,12 @@ void CLMPdfDoc::Print()
     QString title = GetTitle();
     if (title.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive)) // as the viewer calls an opened file
         title.chop(4);
-    const auto print = [title](const QString& path, const std::shared_ptr<QTemporaryDir>& folder) {
-        printPdfFile(path, title, [folder] {});
+    const QPointer guard = this;
+    const std::shared_ptr<QPrinter> printer = choosePrinter(title);
+    if (!printer || !guard)
+        return;
+    const auto print = [printer](const QString& path, const std::shared_ptr<QTemporaryDir>& folder) {
+        printFile(*printer, path, [folder] {});
     };
     const QUrl place(QString::fromStdString(GetURL()));
     if (place.isLocalFile())

@@ -3,7 +3,9 @@
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
 #include "markup/PageFrames.h"
+#include "userdata/tests/WebServer.h"
 #include "web/OfflineDocument.h"
+#include "web/OutsidePage.h"
 #include "web/PageOutput.h"
 #include "web/SheetFooters.h"
 
@@ -95,6 +97,7 @@ private slots:
     void anEmptyLastLineNeedsNoSheet();
     void aFrameToDrawInIsOnOneSheet();
     void previewsWhatWillBePrinted();
+    void nothingForPaperOpensLate();
     void aPageMayCloseWhileItIsPrinted();
     void whoPrintsAPageTwiceAtOnceIsTold();
     void whoPrintsTooMuchIsTold();
@@ -548,6 +551,29 @@ void PageOutputTest::previewsWhatWillBePrinted()
         QTRY_VERIFY_WITH_TIMEOUT(sheets->isVisible(), 20000);
         QTRY_COMPARE(sheets->property("document").value<QObject*>()->property("pageCount").toInt(), 1);
     }
+}
+
+/// A slow picture of a page keeps nobody from printing it, and who has clicked again has no second window.
+void PageOutputTest::nothingForPaperOpensLate()
+{
+    WebServer web;
+    web.page("Peace", "<p>Peace<img src=never.png>");
+    CLMHtmlView view(nullptr, [](CLMHtmlView& view) -> lm::HtmlPage* { return new lm::OutsidePage(view, &view); });
+    view.Navigate(web.address("Peace").toStdString());
+    view.PrintPreview();
+    view.PrintPreview();
+    const QList<QAbstractScrollArea*> sheets = view.findChildren<QAbstractScrollArea*>();
+    QCOMPARE(sheets.size(), 1);
+    QTRY_VERIFY_WITH_TIMEOUT(sheets.front()->isVisible(), 20'000);
+
+    // The page before isn't taken for one that doesn't come.
+    view.Navigate(web.address("never").toStdString());
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.pdf");
+    QTimer::singleShot(0, [path] { printTo(path); });
+    view.Print();
+    QTest::qWait(5'000);
+    QVERIFY(lm::isPrinting() && !QFile::exists(path));
 }
 
 void PageOutputTest::aPageMayCloseWhileItIsPrinted()
