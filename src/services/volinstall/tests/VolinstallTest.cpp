@@ -546,6 +546,22 @@ private slots:
         QCOMPARE(added.PARENTID, mine);
     }
 
+    /// Else the newer one, which comes into its former place, would get its entry and its notes.
+    void aMovedEditionIsFoundBeforeANewerOneComes()
+    {
+        writePackage(path("first.lm"), {{"book.dat", "16777223.1 Words"}});
+        const lm::BookId first(install("first.lm").books.at(0).BOOKID);
+        QVERIFY(QDir().mkdir(path("books/Shelf")));
+        QVERIFY(QFile::rename(path("books/first"), path("books/Shelf/first")));
+        writePackage(path("books/first.lm"), {{"book.dat", "33554439.2 More Words"}});
+        QStringList withNotes;
+        connect(m_library.get(), &CLibrary::changed, this,
+                [&] { withNotes += m_library->FindBook(first) ? m_library->FindBook(first)->TITLE : QString(); });
+        rescan();
+        QCOMPARE(withNotes.count("Words"), withNotes.size());
+        QVERIFY(m_library->FindBook(33554439));
+    }
+
     /// The highest bit of its number belongs to the edition.
     void aBookMayHaveMoreThan127Editions()
     {
