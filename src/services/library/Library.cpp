@@ -477,8 +477,12 @@ std::optional<FolderContent> CLibrary::GetChildren(std::uint32_t folder)
     });
 }
 
-/// Some libraries have it below another folder only.
-constexpr std::string_view isCategoryFolder = "WHERE TITLE = ? ORDER BY PARENTID <> 0, PKID";
+/// Some libraries have it below another folder only. The reader may rename one of them, which is known by its key: a
+/// new catalogue gives them theirs in one order.
+constexpr std::string_view isCategoryFolder =
+    "WHERE TITLE = ?1 OR ?1 = 'Other Books' AND PKID = 2 AND 3 = (SELECT count(*) FROM FOLDER WHERE "
+    "(PKID, TITLE) IN (VALUES (1, 'Bibles'), (3, 'Dictionaries'), (4, 'Devotionals'))) "
+    "ORDER BY TITLE <> ?1, PARENTID <> 0, PKID";
 
 FolderPtr CLibrary::FindCategoryFolder(_EBookCategory category)
 {

@@ -520,6 +520,9 @@ private:
         const LMLibrary::FolderPtr folder = m_old.GetFolderInfo(old);
         if (folder->PKID == 0 || levels == 0)
             return m_library.CategoryFolder(category);
+        // Either may have been renamed.
+        if (const LMLibrary::FolderPtr others = m_old.FindCategoryFolder(ebcOtherBooks); others && others->PKID == old)
+            return m_library.CategoryFolder(ebcOtherBooks);
         m_folders[old] = m_library.CategoryFolder(category); // in case the old folders go round in a circle
         const std::uint32_t parent = folder->PARENTID ? folderFor(folder->PARENTID, category, levels - 1) : 0;
         const LMLibrary::FolderPtr present = m_library.FindFolder(folder->TITLE, parent);

@@ -50,6 +50,18 @@ private slots:
         checkRoots();
     }
 
+    void otherBooksStayTogetherUnderTheNameThatTheReaderGives()
+    {
+        const std::uint32_t folder = m_library->CategoryFolder(ebcOtherBooks);
+        QVERIFY(m_library->RenameFolder(folder, "Sonstige"));
+        QVERIFY(m_library->SetFilled());
+        QCOMPARE(m_library->Open(m_path), State::opened);
+        QCOMPARE(m_library->CategoryFolder(ebcOtherBooks), folder);
+        QVERIFY(!m_library->FindFolder("Other Books"));
+        const std::uint32_t anew = m_library->AddFolder("Other Books", 0);
+        QCOMPARE(m_library->CategoryFolder(ebcOtherBooks), anew);
+    }
+
     void whoMayWriteInASharedFolderWritesInItsCatalogue()
     {
         QVERIFY(QFile::setPermissions(m_folder->path(), QFile::permissions(m_folder->path()) | QFile::WriteGroup));
