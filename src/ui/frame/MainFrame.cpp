@@ -361,6 +361,7 @@ void CMainFrame::saveCommandBars()
         bars.quickAccess.push_back(action->objectName().toInt());
     for (const auto& [command, key] : commands().chosenKeys())
         bars.keys.emplace_back(command, key.toString());
+    const StoredSoon soon;
     WriteUserArchiveEntry(CLMSettings::Instance()->m_commandbarsfile.m_value.toStdString(),
                           writeRecord("Settings", bars).toStdString());
 }

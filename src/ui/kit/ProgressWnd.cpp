@@ -138,6 +138,7 @@ void CProgressWnd::rememberPlace()
     const Place stored = storedPlace();
     if (m_isAside || pos() == QPoint(stored.x, stored.y))
         return;
+    const StoredSoon soon;
     WriteUserArchiveEntry(entryName(), writeRecord("Settings", Place{pos().x(), pos().y()}).toStdString());
 }
 

@@ -194,6 +194,7 @@ void ReportTable::hideEvent(QHideEvent* event)
     std::string state = packState(header()->saveState());
     if (*m_fitted == widths(*this))
         state.insert(0, fitted);
+    const StoredSoon soon;
     if (std::exchange(m_stored, state) != state)
         WriteUserArchiveEntry(m_entry, state);
 }

@@ -135,6 +135,7 @@ void CLMLibMan::storeOpenFolders()
         if ((*i)->isExpanded())
             paths += pathOf(*i);
     const std::string now = paths.join(u'\n').toStdString();
+    const StoredSoon soon;
     if (std::exchange(m_openFolders, now) != now)
         WriteUserArchiveEntry(openFoldersEntry(), now);
 }

@@ -136,6 +136,7 @@ void CLMSearchLibraryDlg::Save() const
                     .m_iComboCategory = m_category->currentData().toInt()};
     for (int i = 0; i < m_title->count(); ++i)
         options.m_cTextHistory.push_back(m_title->itemText(i));
+    const StoredSoon soon;
     WriteUserArchiveEntry(entryName(), writeRecord("settings", options).toStdString());
 }
 

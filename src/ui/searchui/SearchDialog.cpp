@@ -287,6 +287,7 @@ void CLMSearchDialog::accept()
     AcceptRequest();
     if (m_isWithin)
         return;
+    const StoredSoon soon; // he waits for what is found
     const std::string scope = remembered(Scope(m_scope->currentIndex()), m_request.books);
     if (m_scope->currentIndex() != selectedBooks) {
         WriteUserArchiveEntry(scopeEntry(), scope);

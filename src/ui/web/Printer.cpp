@@ -64,6 +64,7 @@ PrintChoices readChoices()
 
 void writeChoices(const PrintChoices& choices)
 {
+    const StoredSoon soon;
     WriteUserArchiveEntry(entryName(), writeRecord(recordName, choices).toStdString());
 }
 

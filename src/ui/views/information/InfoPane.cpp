@@ -59,6 +59,7 @@ CLMInfoPane::CLMInfoPane(lm::MainWindow& window)
 
 CLMInfoPane::~CLMInfoPane()
 {
+    const lm::StoredSoon soon;
     if (!m_url.empty())
         WriteUserArchiveEntry(entryName(),
                               lm::writeRecord(recordName, LastPlace{m_isFound ? m_url : ""}).toStdString());
