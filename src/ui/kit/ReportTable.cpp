@@ -97,7 +97,7 @@ ReportTable::ReportTable(const QStringList& headings, QWidget* parent)
     m_rows->setHorizontalHeaderLabels(headings);
     setModel(m_rows);
     setItemDelegate(new Cells(this));
-    setFont(treeFont());
+    useTreeFont(this);
     setRootIsDecorated(false);
     setUniformRowHeights(true);
     setAllColumnsShowFocus(true);

@@ -50,6 +50,24 @@ QColor treeBackground()
     return back == delivered().m_tocbackcolor ? colors().base : toColor(back);
 }
 
+static constexpr char followsTreeFont[] = "followsTreeFont";
+
+void useTreeFont(QWidget* list)
+{
+    list->setProperty(followsTreeFont, true);
+    list->setFont(treeFont());
+}
+
+void showTreeLook()
+{
+    for (QWidget* const widget : QApplication::allWidgets()) {
+        if (widget->property(followsTreeFont).toBool())
+            widget->setFont(treeFont());
+        if (auto* const tree = qobject_cast<Tree*>(widget))
+            tree->showBackground();
+    }
+}
+
 struct SortedItem : QTreeWidgetItem {
     using QTreeWidgetItem::QTreeWidgetItem;
     bool operator<(const QTreeWidgetItem& other) const override { return textOrder()(text(0), other.text(0)); }
@@ -84,10 +102,8 @@ Tree::Tree(QWidget* parent)
     setIndentation(look::gap + look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
     setDragDropOverwriteMode(true); // items are dropped onto others, never between them
-    setFont(treeFont());
-    if (const QColor back = treeBackground(); back != colors().base)
-        setStyleSheet(QStringLiteral("QTreeView { background: %1; color: %2; }")
-                          .arg(back.name(), back.lightness() > 127 ? "black" : "white"));
+    useTreeFont(this);
+    showBackground();
     connect(this, &QTreeWidget::itemExpanded, this, &Tree::loadChildren);
     connect(this, &QTreeWidget::itemPressed, this, [this](QTreeWidgetItem* item) {
         m_isChoosing = QGuiApplication::mouseButtons() == Qt::LeftButton;
@@ -98,6 +114,16 @@ Tree::Tree(QWidget* parent)
         m_isChoosing = false;
         emit itemChosen(item);
     });
+}
+
+void Tree::showBackground()
+{
+    const QColor back = treeBackground();
+    const QString sheet = back == colors().base ? QString()
+                                                : QStringLiteral("QTreeView { background: %1; color: %2; }")
+                                                      .arg(back.name(), back.lightness() > 127 ? "black" : "white");
+    if (sheet != styleSheet()) // even the same one is looked at anew
+        setStyleSheet(sheet);
 }
 
 QTreeWidgetItem* Tree::addItem(QTreeWidgetItem* parent, const QString& text, TreeIcon icon, const QVariant& data)

@@ -13,6 +13,11 @@ QFont treeFont();
 void setTreeFontSize(int points);
 QColor treeBackground();
 
+/// The list has that font, and follows what the user chooses later.
+void useTreeFont(QWidget* list);
+/// He has chosen: lists that are open follow, too.
+void showTreeLook();
+
 /// The tree of library, contents, topics and reading plans. Enter or a double click emits itemActivated().
 class Tree : public QTreeWidget
 {
@@ -20,6 +25,8 @@ class Tree : public QTreeWidget
 
 public:
     explicit Tree(QWidget* parent = nullptr);
+
+    void showBackground();
 
     /// `parent` is null for an item at the top; `data` is whatever belongs to the item.
     QTreeWidgetItem* addItem(QTreeWidgetItem* parent, const QString& text, TreeIcon icon, const QVariant& data = {});

@@ -32,7 +32,7 @@ CLMSearchResultView::CLMSearchResultView(ResultModel& results, QWidget* parent)
     setVerticalScrollMode(ScrollPerPixel);
     setContextMenuPolicy(Qt::CustomContextMenu);
     setFrameShape(NoFrame);
-    setFont(treeFont());
+    useTreeFont(this);
 }
 
 void CLMSearchResultView::currentChanged(const QModelIndex& current, const QModelIndex& previous)

@@ -148,5 +148,7 @@ void TabGroup::paintEvent(QPaintEvent* event)
         return;
     QPainter painter(this);
     painter.setPen(colors().dim);
-    painter.drawText(rect(), Qt::AlignCenter | Qt::TextWordWrap, tr("Open a book from the library to read it here."));
+    painter.drawText(
+        rect(), Qt::AlignCenter | Qt::TextWordWrap,
+        tr("Open a book from the library to read it here.\nWhere the library is hidden, choose File, Library."));
 }

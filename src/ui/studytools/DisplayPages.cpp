@@ -32,7 +32,7 @@ CLMAppearanceDialog::CLMAppearanceDialog()
                {tr("Silver"), int(Theme::silver)}},
               int(themeOf(settings().m_ribbontheme)), [](int theme) { settings().m_ribbontheme = theme; });
 
-    addGroup(tr("Library and contents"), tr("Holds for windows that are opened from now on."));
+    addGroup(tr("Library and contents"));
     auto* const face = new QFontComboBox;
     face->setCurrentFont(treeFont());
     connect(face, &QFontComboBox::currentFontChanged, this,

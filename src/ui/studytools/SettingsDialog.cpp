@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/Icons.h"
 #include "kit/Theme.h"
+#include "kit/Tree.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
@@ -48,6 +49,7 @@ void showChanges(CLMSettings& shown)
 void ShowChangedSettings()
 {
     applyTheme(themeOf(CLMSettings::Instance()->m_ribbontheme));
+    showTreeLook();
     CLMHtmlView::ShowNewStyles();
     if (MainWindow* const window = MainWindow::get())
         window->RefreshWebServices();

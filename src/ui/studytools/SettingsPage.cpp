@@ -25,14 +25,27 @@ std::int32_t toSetting(const QColor& color)
 class ColorButton : public QPushButton
 {
 public:
-    explicit ColorButton(std::function<QColor()> shown)
-        : m_shown(std::move(shown))
+    ColorButton(const QString& name, std::function<QColor()> shown)
+        : m_name(name)
+        , m_shown(std::move(shown))
     {
+        showColor();
     }
 
     QColor color() const { return m_shown(); }
+    void showColor()
+    {
+        setAccessibleName(m_name + QStringLiteral(", ") + nameOfColor(color()));
+        update();
+    }
 
 protected:
+    void changeEvent(QEvent* event) override
+    {
+        QPushButton::changeEvent(event);
+        if (event->type() == QEvent::StyleChange) // another theme has other colours
+            showColor();
+    }
     void paintEvent(QPaintEvent* event) override
     {
         QPushButton::paintEvent(event);
@@ -43,6 +56,7 @@ protected:
     }
 
 private:
+    QString m_name;
     std::function<QColor()> m_shown;
 };
 
@@ -151,17 +165,12 @@ void SettingsPage::addText(const QString& label, const QString& example, std::st
 QWidget* SettingsPage::makeColorButton(const QString& name, std::function<QColor()> shown,
                                        std::function<void(std::int32_t)> set)
 {
-    auto* const button = new ColorButton(std::move(shown));
+    auto* const button = new ColorButton(name, std::move(shown));
     button->setAutoDefault(false);
     button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     button->setToolTip(name);
-    const auto showColor = [button, name] {
-        button->setAccessibleName(name + QStringLiteral(", ") + nameOfColor(button->color()));
-        button->update();
-    };
-    showColor();
     // One colour may change what can be read, and so the others.
-    connect(this, &SettingsPage::changed, button, showColor);
+    connect(this, &SettingsPage::changed, button, &ColorButton::showColor);
     connect(button, &QPushButton::clicked, this, [this, button, name, set = std::move(set)] {
         const QColor chosen = QColorDialog::getColor(button->color(), this, name);
         if (chosen.isValid())

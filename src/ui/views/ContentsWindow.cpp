@@ -37,6 +37,7 @@ ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWid
     , m_contentsWidth(contentsWidth)
 {
     contents->setAccessibleName(tr("Contents"));
+    contents->installEventFilter(this);
     m_placeProblem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     auto* const reading = new QWidget;
     auto* const lines = new QVBoxLayout(reading);
@@ -97,11 +98,13 @@ void ContentsWindow::watchBorder(QSplitter* panes)
     connect(panes, &QSplitter::splitterMoved, this, [this, panes] { m_dragged = panes; });
 }
 
-bool ContentsWindow::eventFilter(QObject* border, QEvent* event)
+bool ContentsWindow::eventFilter(QObject* part, QEvent* event)
 {
     if (event->type() == QEvent::MouseButtonRelease && m_dragged)
         keepLengths(*std::exchange(m_dragged, nullptr));
-    return QWidget::eventFilter(border, event);
+    if (event->type() == QEvent::FontChange) // larger letters need more room
+        placeContents();
+    return QWidget::eventFilter(part, event);
 }
 
 void ContentsWindow::keepLengths(const QSplitter& panes)

@@ -62,7 +62,7 @@ void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure
     if (!m_structure)
         return;
     QTreeWidgetItem* const root = addItem(nullptr, title, TreeIcon::folder, 0);
-    QFont bold = font();
+    QFont bold; // in all else the list's own
     bold.setBold(true);
     root->setFont(0, bold);
     FillChildren(root);

@@ -21,7 +21,7 @@ public:
         : m_layout(new QGridLayout(this))
     {
         setAutoFillBackground(true);
-        setFont(lm::treeFont());
+        lm::useTreeFont(this);
         m_layout->setContentsMargins(2, 2, 2, 2);
         m_layout->setSpacing(0);
     }
@@ -33,6 +33,12 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent*) override { arrange(); }
+    void changeEvent(QEvent* event) override
+    {
+        QWidget::changeEvent(event);
+        if (event->type() == QEvent::FontChange)
+            arrange();
+    }
 
 private:
     void arrange()
@@ -100,7 +106,7 @@ QWidget* CLMTopicTree::makeLetters()
         auto* const button = new QToolButton;
         const QChar letter(u'A' + i);
         button->setText(letter);
-        button->setFont(bar->font());
+        lm::useTreeFont(button);
         button->setCheckable(true);
         button->setChecked(i == 0);
         button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);

@@ -314,7 +314,7 @@ void CLMDrpTree::showState(QTreeWidgetItem* item)
         setTreeIcon(item, read ? TreeIcon::dayRead : TreeIcon::day);
     else if (level > dayLevel)
         setTreeIcon(item, read ? TreeIcon::partOfDayRead : TreeIcon::partOfDay);
-    QFont font = this->font();
+    QFont font; // in all else the list's own
     font.setBold(isMissed || (isReading(item) && !read && readingOf(item).STARTDATE < m_today));
     item->setFont(0, font);
 }

@@ -2,10 +2,12 @@
 
 #include "core/SettingsFile.h"
 #include "kit/Theme.h"
+#include "kit/Tree.h"
 #include "library/Library.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "shell/tests/SharedServices.h"
+#include "studytools/DisplayPages.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
@@ -171,6 +173,20 @@ private slots:
         QTest::mouseDClick(field, Qt::LeftButton, {}, {field->width() - 2, field->height() / 2});
         QTest::keyClicks(field, QString::number(number->minimum() + 1));
         QCOMPARE(number->value(), number->minimum() + 1);
+    }
+
+    /// Who chooses larger letters for the library sees them there at once.
+    void openListsFollowTheirLetters()
+    {
+        CLMSettings::Reset(std::make_unique<CLMSettings>());
+        lm::Tree library;
+        const int before = library.fontInfo().pointSize();
+        CLMSettingsDialog dialog(nullptr);
+        auto* const size = dialog.findChild<CLMAppearanceDialog*>()->findChild<QSpinBox*>();
+        size->setValue(before + 7);
+        QTRY_COMPARE(library.fontInfo().pointSize(), before + 7);
+        dialog.reject();
+        QCOMPARE(library.fontInfo().pointSize(), before);
     }
 
     /// Whatever was chosen, the dialog shows it the next time, and nothing of what was cancelled.

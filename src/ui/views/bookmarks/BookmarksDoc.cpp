@@ -69,7 +69,9 @@ CLMBookmarksView::CLMBookmarksView(const CLMAnnotationStore& store, LMLibrary::C
     , m_table(new BookmarkTable(m_bookmarks))
     , m_grid(new QGridLayout)
 {
-    m_table->setEmptyText(tr("Bookmarks and highlights that you make in your books are listed here."));
+    m_table->setEmptyText(tr("Bookmarks and highlights that you make in your books are listed here.\n"
+                             "For a bookmark, click a verse with the right button and choose Add Bookmark. "
+                             "For a highlight, select text and choose Highlight Selection."));
     m_grid->setContentsMargins(look::gap, look::gap, look::gap, look::gap);
     m_grid->setSpacing(look::gap);
     m_grid->setColumnStretch(1, 1);
