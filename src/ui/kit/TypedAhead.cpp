@@ -86,6 +86,20 @@ bool isKey(const xcb_key_press_event_t& input)
     return kind == XCB_KEY_PRESS || kind == XCB_KEY_RELEASE;
 }
 
+/// Who switches the keyboard by Alt and Shift may hit the next letter before Alt is up again. It is for his text.
+void forgetSwitch(xcb_key_press_event_t& key)
+{
+    constexpr int whichKeyboard = 0x6000; // as screens under X count
+    static int before = 0;                // when Alt went down
+    if (!isKey(key))
+        return;
+    const int keyboard = key.state & whichKeyboard;
+    if (!(key.state & XCB_MOD_MASK_1))
+        before = keyboard;
+    else if (keyboard != before)
+        key.state &= ~XCB_MOD_MASK_1;
+}
+
 /// Qt looks for such keys among the shortcuts. Function keys are counted as screens under X do.
 bool isCommand(const xcb_key_press_event_t& key)
 {
@@ -410,6 +424,7 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
 {
     if (type != "xcb_generic_event_t")
         return false;
+    forgetSwitch(*static_cast<xcb_key_press_event_t*>(event));
     const std::optional<xcb_key_press_event_t> input = readInput(*static_cast<const xcb_generic_event_t*>(event));
     if (!input)
         return false;

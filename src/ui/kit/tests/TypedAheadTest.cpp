@@ -71,6 +71,21 @@ private slots:
         }
     }
 
+    void theLetterBehindASwitchOfTheKeyboardIsForTheText()
+    {
+        constexpr std::uint16_t alt = XCB_MOD_MASK_1, greek = 0x2000;
+        TypedAhead typed(this);
+        for (const auto& [state, heard] : {std::pair<std::uint16_t, std::uint16_t>(0, 0),
+                                           {alt, alt},
+                                           {alt | greek, greek},
+                                           {greek, greek},
+                                           {alt | greek, alt | greek}}) {
+            xcb_key_press_event_t key{.response_type = XCB_KEY_PRESS, .detail = 38, .state = state};
+            static_cast<QAbstractNativeEventFilter&>(typed).nativeEventFilter("xcb_generic_event_t", &key, nullptr);
+            QCOMPARE(key.state, heard);
+        }
+    }
+
     void theKeyThatClosedADialogReachesNothingBehindIt()
     {
         QWidget behind;
