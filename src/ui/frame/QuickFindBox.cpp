@@ -121,11 +121,15 @@ void QuickFindBox::find()
 {
     const QString text = currentText().trimmed();
     const Purpose purpose = isPassageInBible(text) ? goTo : m_purpose;
+    lineEdit()->selectAll(); // to be written anew where it leads nowhere
     if (text.isEmpty() || !(purpose == goTo ? QuickFind(text) : search(text)))
-        return lineEdit()->selectAll(); // to be written anew
+        return;
+    const QString written = currentText();
     if (findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive) < 0)
         insertItem(0, text, purpose);
     setCurrentIndex(findText(text, Qt::MatchFixedString | Qt::MatchCaseSensitive)); // where the list opens
+    if (written.trimmed() != text) // while he was asked whether he means another place
+        setEditText(written);
     // Where the field is short, a verse without its last digit is another verse.
     purpose == goTo ? lineEdit()->end(false) : lineEdit()->home(false);
     if (CLMDocBase* const document = GetActiveDocument())

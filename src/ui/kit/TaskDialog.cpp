@@ -6,9 +6,12 @@
 #include "kit/Theme.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QCommandLinkButton>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QVBoxLayout>
@@ -123,6 +126,50 @@ void balanceLines(QLabel& text)
     heightWith(margin);
 }
 
+/// Nothing can be answered wrongly where there is but one button.
+bool isQuestion(const TaskDialog& dialog)
+{
+    return std::ranges::count_if(dialog.findChildren<QPushButton*>(), &QWidget::isVisible) > 1;
+}
+
+/// What he types into a message without looking up stays in sight, in the field where he was.
+class FieldBefore : public QObject
+{
+public:
+    FieldBefore(QLineEdit* field, TaskDialog& message)
+        : QObject(&message)
+        , m_field(field)
+        , m_message(message)
+    {
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        if (!key || !m_field || (key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)))
+            return false;
+        if (key->key() == Qt::Key_Backspace && m_kept)
+            m_field->backspace();
+        const bool isReturn = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+        const QString text = isReturn ? QStringLiteral(" ") : key->text();
+        if (text.isEmpty() || !text.front().isPrint() || (m_typed + text).trimmed().isEmpty())
+            return false;
+        m_typed += text;
+        if (isQuestion(m_message) && !m_typed.trimmed().contains(u' ')) // a letter may be meant for an answer
+            return false;
+        m_field->insert(m_typed.sliced(m_kept));
+        m_kept = m_typed.size();
+        return false;
+    }
+
+private:
+    const QPointer<QLineEdit> m_field;
+    const TaskDialog& m_message;
+    QString m_typed;
+    qsizetype m_kept = 0; ///< of it stands in the field
+};
+
 int run(TaskDialog& dialog, const LinkHandler& onLink = {})
 {
     QString target;
@@ -218,6 +265,14 @@ void TaskDialog::addCommandLink(const QString& text, const QString& explanation,
 
 void TaskDialog::showEvent(QShowEvent* event)
 {
+    QWidget* const writing = QApplication::focusWidget();
+    const auto* const list = qobject_cast<QComboBox*>(writing);
+    QLineEdit* const field = list ? list->lineEdit() : qobject_cast<QLineEdit*>(writing);
+    if (field && !field->isReadOnly() && !event->spontaneous()) {
+        auto* const before = new FieldBefore(field, *this);
+        for (QPushButton* const button : findChildren<QPushButton*>())
+            button->installEventFilter(before);
+    }
     CLMVistaDialog::showEvent(event);
     balanceLines(*explanation());
     if (m_first)
@@ -233,12 +288,6 @@ bool TaskDialog::event(QEvent* event)
 
 constexpr int longestPause = 5'000; ///< of one who looks for his keys, in milliseconds
 constexpr int readingTime = 1'500;  ///< of a message, behind the last letter
-
-/// Nothing can be answered wrongly where there is but one button.
-static bool isQuestion(const TaskDialog& dialog)
-{
-    return std::ranges::count_if(dialog.findChildren<QPushButton*>(), &QWidget::isVisible) > 1;
-}
 
 /// Who types faster than he can read doesn't mean the question: Delete and Return may have been meant for a text.
 bool TaskDialog::eventFilter(QObject* button, QEvent* event)

@@ -422,6 +422,17 @@ private slots:
         QTest::keyClick(box->lineEdit(), Qt::Key_Down);
         QVERIFY(box->view()->isVisible());
         box->hidePopup();
+        // Who types on without looking up has his sentence in sight, and not over the place at which it isn't.
+        box->setFocus();
+        answerDialogs({[](QDialog& dialog) {
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_F4);
+            QTest::keyClicks(dialog.focusWidget(), "In the beginning. ");
+            dialog.reject();
+        }});
+        box->lineEdit()->setText("Gen 3:99");
+        QTest::keyClick(box, Qt::Key_Return);
+        QCOMPARE(box->currentText(), "In the beginning. ");
+        QVERIFY(!box->lineEdit()->hasSelectedText());
     }
 
     void bookmarksComeBackFromTheirBackup()

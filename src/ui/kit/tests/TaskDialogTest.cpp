@@ -3,7 +3,9 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QTest>
 #include <QTimer>
 
@@ -135,6 +137,43 @@ private slots:
                 dialog.reject();
         });
         QCOMPARE(ShowAppTaskDialog(nullptr, QStringLiteral("FolderExists")), idOk);
+    }
+
+    void whatIsTypedIntoAMessageStandsInTheFieldBefore_data()
+    {
+        QTest::addColumn<int>("buttons");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("field");
+
+        QTest::newRow("message") << int(OkButton) << "Yes, my son. "
+                                 << "Yes, my son. ";
+        QTest::newRow("question") << YesButton + NoButton << "Yes, my son. "
+                                  << "Yes, my son. ";
+        QTest::newRow("letter of an answer") << YesButton + NoButton << "y "
+                                             << "Isa 20:8";
+        QTest::newRow("answer") << int(OkButton) << " "
+                                << "Isa 20:8";
+    }
+
+    void whatIsTypedIntoAMessageStandsInTheFieldBefore()
+    {
+        QFETCH(int, buttons);
+        QFETCH(QString, typed);
+        QFETCH(QString, field);
+        QComboBox box;
+        box.setEditable(true);
+        box.setEditText(QStringLiteral("Isa 20:8"));
+        box.lineEdit()->selectAll();
+        box.show();
+        box.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&box));
+        onMessage([&](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), typed);
+            QVERIFY(dialog.isVisible());
+            dialog.reject();
+        });
+        ShowMessageTaskDialog(&box, {}, QStringLiteral("There is no such place"), buttons);
+        QCOMPARE(box.currentText(), field);
     }
 
     void showsTextAsItIs()
