@@ -157,6 +157,16 @@ QString correctBook(const QString& text)
     return nearest.size() == 1 ? nearest[0] : QString();
 }
 
+/// The letters that the same keys write when the keyboard isn't the Greek one.
+QString readGreekKeys(QString text)
+{
+    constexpr QStringView greek = u"ςερτυθιοπασδφγηξκλζχψωβνμ", latin = u"wertyuiopasdfghjklzxcvbnm";
+    for (QChar& letter : text)
+        if (const qsizetype key = greek.indexOf(letter.toLower()); key >= 0)
+            letter = latin[key];
+    return text;
+}
+
 bool offer(const QString& meant, const QString& problem)
 {
     return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant), problem,
@@ -172,6 +182,9 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     const bool isWord = text.contains(QRegularExpression("\\pL"));
     // In another book than a Bible, a name alone is a word.
     const bool isPlace = type == SyncType::Verse || text.contains(QRegularExpression("\\pL.*\\d"));
+    if (const QString typed = readGreekKeys(text);
+        isPlace && typed != text && (isThere(typed) || !describeEnd(typed).isEmpty()))
+        return QuickFind(typed);
     const QString meant = isPlace ? correctBook(text) : QString();
     if (describeEnd(text).isEmpty() && isThere(meant))
         return offer(meant, lm::MainWindow::tr("There is no passage \"%1\"").arg(text));

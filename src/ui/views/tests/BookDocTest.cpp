@@ -298,6 +298,15 @@ private slots:
         }
     }
 
+    void aPlaceIsFoundWithTheGreekKeyboardOn()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        QVERIFY(QuickFind("ξοην 3 16"));
+        QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        answerDialog([](QDialog& dialog) { dialog.accept(); });
+        QVERIFY(!QuickFind("λόγος"));
+    }
+
     void greekWordsAreFoundInTheLexicon()
     {
         constexpr lm::BookId lexicon(0x013F01F1);
