@@ -184,6 +184,12 @@ void CLMBookmarksDoc::AddBookmarkCommands()
     const auto hasHighlights = [this] { return m_view->table()->hasSelected(true); };
     const auto hasBookmarks = [this] { return m_view->table()->hasSelected(false); };
     AddCommand(goToListedCommand, {[this] { GoToBookmark(); }, isSelected});
+    AddCommand(addNoteCommand, {[this] {
+                                    GoToBookmark();
+                                    if (GetActiveDocument() != this)
+                                        MainWindow::get()->commands().run(addNoteCommand);
+                                },
+                                isSelected});
     AddCommand(editListedCommand, {[this] { EditBookmarks(); }, hasBookmarks});
     AddCommand(deleteListedCommand, {[this] { DeleteBookmarks(); }, isSelected});
     AddCommand(categoriesCommand, {[this] { CategoriesDialog(m_view, m_store).exec(); }});

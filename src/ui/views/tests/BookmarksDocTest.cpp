@@ -62,6 +62,9 @@ private slots:
                         .toBool());
         m_program->commands().run(lm::backCommand);
         QCOMPARE(FindDocView<CLMBookmarksView>(GetActiveDocument()), m_view);
+        // As from other lists, the key for notes leads there, too.
+        m_program->commands().run(lm::addNoteCommand);
+        QCOMPARE(GetActiveDocument(), opened);
     }
 
     void showsWhatIsAskedFor_data()
