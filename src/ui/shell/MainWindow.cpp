@@ -255,6 +255,11 @@ void MainWindow::addPane(ToolPane pane)
         dock->setAllowedAreas(Qt::AllDockWidgetAreas);
         bringForward(*dock);
     });
+    // As by its command: who had the keys in it reads on.
+    if (auto* const cross = dock->findChild<QAbstractButton*>(QStringLiteral("qt_dockwidget_closebutton"))) {
+        cross->disconnect(dock);
+        connect(cross, &QAbstractButton::clicked, this, [this, id = pane.id] { showPane(id, false); });
+    }
     connect(dock, &Dock::toggled, this, [this, dock] {
         const QRect place = placeAside(*dock);
         placeDock(*this, *dock, [&] { dock->setFloating(!dock->isFloating()); });

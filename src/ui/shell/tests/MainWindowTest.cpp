@@ -767,13 +767,17 @@ private slots:
             program.showPane(id);
         }
         QWidget* const page = program.open()->page();
-        for (const int id : {0, 1}) {
-            lm::giveKeys(*lists[id]);
-            QTRY_COMPARE(QApplication::focusWidget(), lists[id]);
-            program.showPane(id, false);
-            QTRY_COMPARE(QApplication::focusWidget(), page);
-            program.showPane(id);
-        }
+        const auto cross = [&](int id) {
+            program.pane(id)->findChild<QAbstractButton*>("qt_dockwidget_closebutton")->click();
+        };
+        for (const int id : {0, 1})
+            for (const bool isByMouse : {false, true}) {
+                lm::giveKeys(*lists[id]);
+                QTRY_COMPARE(QApplication::focusWidget(), lists[id]);
+                isByMouse ? cross(id) : program.showPane(id, false);
+                QTRY_COMPARE(QApplication::focusWidget(), page);
+                program.showPane(id);
+            }
     }
 
     void whoOpensAPaneByKeysIsInIt()
