@@ -36,11 +36,12 @@ void CLMEditItemBaseDialog::addNameButtons(const QString& ok, int helpTopic)
     connect(m_name, &QLineEdit::textChanged, this, &CLMEditItemBaseDialog::updateButtons);
 }
 
-/// What stands in the field is a proposal, to be typed over.
+/// What stands in the field is a proposal, to be typed over. What he has typed himself is shown again when it can't be
+/// stored, and he goes on there.
 void CLMEditItemBaseDialog::showEvent(QShowEvent* event)
 {
     CLMVistaDialog::showEvent(event);
-    m_name->selectAll();
+    m_name->isModified() ? m_name->setFocus() : m_name->selectAll();
     updateButtons();
 }
 

@@ -167,27 +167,28 @@ void CLMUserBookTOCView::AddItem()
 void CLMUserBookTOCView::AddTopic(QTreeWidgetItem* letter)
 {
     CLMUserBookAddWordTopicDialog dialog(this, static_cast<const CLMWordUserBookStructure&>(*m_book), letter->text(0));
-    if (dialog.exec() != QDialog::Accepted)
-        return;
-    Add(FindItemForKey(dialog.GetLetter().value_or(0)), dialog);
+    while (dialog.exec() == QDialog::Accepted && !Add(FindItemForKey(dialog.GetLetter().value_or(0)), dialog)) {
+    }
 }
 
 void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
 {
     const auto& book = static_cast<const CLMWordUserBookStructure&>(*m_book);
     CLMUserBookAddWordItemDialog dialog(this, book, KeyOf(topic->parent()), KeyOf(topic));
-    if (dialog.exec() != QDialog::Accepted)
-        return;
-    std::int32_t place = dialog.GetTopic();
-    if (const QString name = dialog.GetNewTopic(); !name.isEmpty()) {
-        place = m_book->AddItem(book.FindLetterTopic(name.front()).value_or(0), name, CLMBookReference(name));
-        if (!place)
-            return; // the book tells why
+    const auto add = [&] {
+        std::int32_t place = dialog.GetTopic();
+        if (const QString name = dialog.GetNewTopic(); !name.isEmpty()) {
+            place = m_book->AddItem(book.FindLetterTopic(name.front()).value_or(0), name, CLMBookReference(name));
+            if (!place)
+                return false;
+        }
+        if (!FindItemForKey(place)) // new, or somebody else has just added it
+            ShowChanges();
+        QTreeWidgetItem* const chosen = FindItemForKey(place);
+        return !chosen || Add(chosen, dialog);
+    };
+    while (dialog.exec() == QDialog::Accepted && !add()) {
     }
-    if (!FindItemForKey(place)) // new, or somebody else has just added it
-        ShowChanges();
-    if (QTreeWidgetItem* const chosen = FindItemForKey(place))
-        Add(chosen, dialog);
 }
 
 void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
@@ -229,21 +230,23 @@ void CLMUserBookTOCView::AddDayItem(QTreeWidgetItem* day)
     if (kindOf(currentItem()) == ItemKind::Section && today.value_or(0))
         day = FindItemForKey(*today);
     CLMUserBookAddDateDialog dialog(this, day->text(0));
-    if (dialog.exec() == QDialog::Accepted)
-        Add(day, dialog);
+    while (dialog.exec() == QDialog::Accepted && !Add(day, dialog)) {
+    }
 }
 
-void CLMUserBookTOCView::Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog)
+/// False when there is no room for it. The book tells so by itself, and what he has typed stays in its window.
+bool CLMUserBookTOCView::Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog)
 {
     loadChildren(parent);
     const std::int32_t key = m_book->AddItem(KeyOf(parent), dialog.GetName(), dialog.CreateReference());
     if (!key) {
-        // Of trouble with its file the book tells by itself.
-        if (m_book->GetTitle(KeyOf(parent)).isEmpty())
-            ShowMessageTaskDialog(
-                window(), tr("It has been deleted elsewhere. Add \"%1\" in another place.").arg(dialog.GetName()),
-                tr("\"%1\" is no longer in this book").arg(parent->text(0)), OkButton, lm::TaskIcon::information);
-        return ShowChanges();
+        if (!m_book->GetTitle(KeyOf(parent)).isEmpty())
+            return false;
+        ShowMessageTaskDialog(
+            window(), tr("It has been deleted elsewhere. Add \"%1\" in another place.").arg(dialog.GetName()),
+            tr("\"%1\" is no longer in this book").arg(parent->text(0)), OkButton, lm::TaskIcon::information);
+        ShowChanges();
+        return true;
     }
     InsertSection(parent, key);
     emit contentsChanged();
@@ -252,6 +255,7 @@ void CLMUserBookTOCView::Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDi
         emit editWanted(key);
     else
         AddItem(); // a topic has no text of its own, and the reader is about to write
+    return true;
 }
 
 bool CLMUserBookTOCView::CanRemoveItem() const

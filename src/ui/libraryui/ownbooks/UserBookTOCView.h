@@ -60,7 +60,7 @@ private:
     void AddWordItem(const QTreeWidgetItem* topic);
     void AddVerseItem(QTreeWidgetItem* chapter);
     void AddDayItem(QTreeWidgetItem* day);
-    void Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog);
+    bool Add(QTreeWidgetItem* parent, const CLMUserBookAddItemDialog& dialog);
     QTreeWidgetItem* FindNextPlace(int step);
     void MoveItem(int step);
 

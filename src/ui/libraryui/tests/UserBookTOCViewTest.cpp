@@ -1,6 +1,7 @@
 #include "libraryui/ownbooks/UserBookTOCView.h"
 
 #include "SmallBook.h"
+#include "base/tests/FullDisk.h"
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "libraryui/ownbooks/UserBookDialogs.h"
@@ -222,6 +223,25 @@ private slots:
         m_view->ShowOthersChanges();
         m_view->SyncToSection(m_grace);
         QCOMPARE(m_view->currentItem()->childCount(), 3);
+    }
+
+    void aNameStaysInItsWindowUntilItCanBeStored()
+    {
+        auto full = std::make_unique<FullDisk>(0);
+        const auto press = [](const QString& letters) {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            QTest::keyClicks(dialog->focusWidget(), letters);
+            QTest::keyClick(dialog, Qt::Key_Return);
+        };
+        QTimer::singleShot(0, m_view.get(), [&] {
+            QTimer::singleShot(0, m_view.get(), [&] {
+                full.reset();
+                press("!");
+            });
+            press("Amazing");
+        });
+        QTest::keyClick(m_view.get(), Qt::Key_Insert);
+        QCOMPARE(m_view->currentItem()->text(0), "Amazing!");
     }
 
     void itemsMoveByKeysToTheNextTopic()
