@@ -40,6 +40,8 @@ private slots:
     void undoingStaysInItsText();
     void whoComesBackUndoesWhatHeDidBefore();
     void ctrlForShiftReplacesNothing();
+    void ctrlForShiftChangesNoLook_data();
+    void ctrlForShiftChangesNoLook();
     void ctrlForShiftTakesNothingBack_data();
     void ctrlForShiftTakesNothingBack();
     void whoComesBackUndoesOneThingAfterTheOther();
@@ -444,6 +446,36 @@ void HtmlEditingTest::ctrlForShiftReplacesNothing()
     }
     m_editing->Execute("undo");
     QTRY_VERIFY(!m_editing->IsOn("replaced"));
+}
+
+void HtmlEditingTest::ctrlForShiftChangesNoLook_data()
+{
+    QTest::addColumn<QString>("written");
+    QTest::addColumn<QKeySequence>("key");
+    QTest::addColumn<QString>("next");
+    QTest::addColumn<QString>("stored");
+    const QKeySequence bold = QKeySequence::Bold;
+    const QKeySequence italic = QKeySequence::Italic;
+    QTest::newRow("a word") << "and " << italic << " sang" << "<p>and I sang</p>";
+    QTest::newRow("a name") << "We sang. " << italic << "saac" << "<p>We sang. Isaac</p>";
+    QTest::newRow("another key") << "We sang! " << bold << "oth" << "<p>We sang! Both</p>";
+    QTest::newRow("a word that is meant so") << "a " << bold << "new song" << "<p>a <b>new song</b></p>";
+    QTest::newRow("a sentence, too") << "We sang. " << bold << "New" << "<p>We sang. <b>New</b></p>";
+}
+
+/// At an "I", or where a sentence begins.
+void HtmlEditingTest::ctrlForShiftChangesNoLook()
+{
+    QFETCH(const QString, written);
+    QFETCH(const QKeySequence, key);
+    QFETCH(const QString, next);
+    QWidget* const keys = m_view->focusProxy();
+    m_editing->ShowText("<p><br></p>");
+    QVERIFY(settle());
+    QTest::keyClicks(keys, written);
+    QTest::keySequence(keys, key);
+    QTest::keyClicks(keys, next);
+    QTEST(html().replace("&nbsp;", " "), "stored");
 }
 
 void HtmlEditingTest::ctrlForShiftTakesNothingBack_data()
