@@ -181,8 +181,8 @@ void addFrameCommands(MainWindow& window)
     commands.add(openFileCommand, tr("Open..."), {[&window] { openFile(window); }}, QKeySequence::Open);
     const auto exit = [&window] { TypedAhead::closeUnlessWriting([&window] { window.close(); }); };
     commands.add(exitCommand, tr("Exit"), {exit}, QKeySequence::Quit);
-    commands.add(helpCommand, icon("help"), tr("Help Contents"), {[&window] { ShowHelpContents(&window); }},
-                 QKeySequence::HelpContents);
+    const auto help = [&window] { TypedAhead::actUnlessWriting([&window] { ShowHelpContents(&window); }); };
+    commands.add(helpCommand, icon("help"), tr("Help Contents"), {help}, QKeySequence::HelpContents);
     commands.add(helpIndexCommand, tr("Help Index"), {[&window] { ShowHelpIndex(&window); }});
     commands.add(aboutCommand, tr("About..."), dialogCommand<CLMAboutDlg>(window));
     commands.add(aboutProgramCommand, tr("About Lanternist..."), dialogCommand<CLMAboutDlg>(window));
