@@ -14,6 +14,7 @@
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QHoverEvent>
+#include <QLabel>
 #include <QMenu>
 #include <QPainter>
 #include <QPalette>
@@ -112,6 +113,14 @@ private:
     QSet<const QWidget*> m_pointedAt; ///< as far as they have heard
 };
 
+/// Readers would hear what they choose, but not for what.
+void labelBoxes(const QFileDialog& dialog)
+{
+    for (const char* const name : {"lookIn", "fileType"})
+        if (auto* const label = dialog.findChild<QLabel*>(name + QStringLiteral("Label")))
+            label->setBuddy(dialog.findChild<QComboBox*>(name + QStringLiteral("Combo")));
+}
+
 /// Beside the names of files, dates and sizes would be cut off: the dialog reckons without the padding in its list.
 void fitColumns(const QFileDialog& dialog)
 {
@@ -149,8 +158,10 @@ public:
         if (const auto* const button = qobject_cast<QAbstractButton*>(widget);
             button && button->text().isEmpty() && button->accessibleName().isEmpty())
             widget->setAccessibleName(button->toolTip());
-        if (const auto* const dialog = qobject_cast<QFileDialog*>(widget))
+        if (const auto* const dialog = qobject_cast<QFileDialog*>(widget)) {
             fitColumns(*dialog);
+            labelBoxes(*dialog);
+        }
         // The controls in it have the keys. With them, it would show nothing.
         if (qobject_cast<QScrollArea*>(widget))
             widget->setFocusPolicy(Qt::NoFocus);

@@ -149,6 +149,8 @@ CLMRssReportDoc::CLMRssReportDoc(CLMRssReportView* view, const QString& userData
     , m_feeds(userData)
 {
     AddArticleCommands();
+    connect(this, &CLMDocBase::titleChanged, this, // readers hear it when they come to the list
+            [this] { m_view->list()->setAccessibleName(GetTitle()); });
     m_patience.setSingleShot(true);
     m_patience.setInterval(std::chrono::seconds(3));
     connect(&m_patience, &QTimer::timeout, this,
@@ -200,10 +202,10 @@ void CLMRssReportDoc::SetBookRecord(const LMLibrary::BookPtr& record)
     PageDocument::SetBookRecord(record);
     if (!record)
         return;
-    SetTitle(record->TITLE);
     if (const auto feed =
             std::dynamic_pointer_cast<CLMRssLocation>(CreateLocationFromUrl(record->LOCATION.toStdString())))
         LoadFeed(feed->GetFeed());
+    SetTitle(record->TITLE);
 }
 
 void CLMRssReportDoc::ShowLocation(const CLMLocationPtr& location)

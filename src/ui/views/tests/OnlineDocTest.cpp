@@ -215,6 +215,7 @@ private slots:
         auto* const list = FindDocView<ReportTable>(feed);
         const QAbstractItemModel& rows = *list->model();
         QCOMPARE(rows.rowCount(), 2);
+        QCOMPARE(list->accessibleName(), "Light");
         const QModelIndex old = rows.match(rows.index(0, 0), Qt::DisplayRole, "Old").value(0);
         const auto isBold = [&] { return rows.data(old, Qt::FontRole).value<QFont>().bold(); };
         QVERIFY(isBold());
