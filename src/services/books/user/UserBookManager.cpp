@@ -109,6 +109,9 @@ std::string unpack(const QByteArray& text)
 /// What a section says, whatever number each library has given to the reader's own books.
 QByteArray withoutOwnNumbers(const QByteArray& text)
 {
+    // Pictures are long.
+    if (!QStringView(reinterpret_cast<const char16_t*>(text.constData()), text.size() / 2).contains(u"lm://"))
+        return text;
     const std::string html = unpack(text);
     const std::string same = RenumberBooks(html, [](std::int32_t book) { return isUserBookNumber(book) ? 0 : book; });
     return same == html ? text : pack(QString::fromStdString(same)).toByteArray();
@@ -196,15 +199,20 @@ QString fingerprintOf(sqlite3x::sqlite3_connection& database)
     sqlite3_statement items(database,
                             "select PKID, CAPTION, '', 0 from TOPICS "
                             "union all select PKID, CAPTION, TOPICID, 0 from SUBTOPICS "
-                            "union all select PKID, CAPTION, RAWDATA, 1 from SECTIONS "
+                            "union all select PKID, CAPTION, '', 1 from SECTIONS "
                             "union all select PKID, PARENTID, PARENTTYPE, 0 from SECTIONPARENTS order by 1, 2");
+    sqlite3_statement findText(database, "select RAWDATA from SECTIONS where PKID = ?"); // too long to be sorted
     QCryptographicHash hash(QCryptographicHash::Sha1);
     for (sqlite3_cursor row = items.execute_reader(); row.read();) {
         const bool isText = row.get_int(3) != 0;
         for (const int column : {0, 1, 2}) {
-            const QByteArray value =
-                isText && column == 2 ? withoutOwnNumbers(row.get_blob(column)) : row.get_blob(column);
-            hash.addData(QByteArray::number(value.size()) + ' ' + value);
+            QByteArray value = row.get_blob(column);
+            if (isText && column == 2) {
+                sqlite3_cursor text = findText.bind_all(row.get_int(0)).execute_reader();
+                value = text.read() ? withoutOwnNumbers(text.get_blob(0)) : QByteArray();
+            }
+            hash.addData(QByteArray::number(value.size()) + ' ');
+            hash.addData(value);
         }
     }
     return QString::fromLatin1(hash.result().toHex());
