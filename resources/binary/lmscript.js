@@ -128,6 +128,13 @@ function leaveLink(anchor) {
     anchor.removeAttribute("tabindex");
 }
 
+/** His next link is the first one in sight. */
+function leaveLinksAbove() {
+    const above = [...bookView.querySelectorAll("a[href]")].findLast(link => link.getBoundingClientRect().bottom < 0);
+    if (above)
+        leaveLink(above);
+}
+
 /** The program goes to a section that this page shows; headings above it want to be seen too. */
 function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
@@ -774,6 +781,8 @@ function OnLoadBodyNonBible(state = external.GetPageState()) {
     readingPlace = state.place;
     if (readingPlace)
         returnToReadingPlace();
+    if (readingPlace && !isBible())
+        leaveLinksAbove();
 }
 
 function showLoadedText(state) {

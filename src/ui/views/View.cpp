@@ -117,6 +117,7 @@ void CLMView::SetBook(CLMBookPtr book)
     m_structure = m_book ? m_book->GetStructure() : CLMBookStructure::None();
     m_printing = m_book ? m_books.GetPrinting(m_book->GetInformation()->GetBookId()) : std::string();
     m_way.Clear();
+    m_linesLeft.clear();
     m_shownPage = -1;
     emit bookChanged();
 }
@@ -172,8 +173,8 @@ void CLMView::GoToSection(std::int32_t key)
     else
         m_way.GoOn(key);
     m_isWanted = false; // who hears of it may wait for the page that is still there, and what was written in it
+    m_linesLeft[m_section] = std::exchange(m_readingPlace, {});
     SetSection(key);
-    m_readingPlace.clear();
     m_isWanted = true;
     m_wantedWord = -1;
     // What moves a window often moves it again at once.
@@ -408,6 +409,9 @@ void CLMView::Retrace(int step)
     if (!m_way.CanStep(step))
         return;
     GoToSection(m_way.Step(step));
+    // A verse tells enough in a Bible, but a topic may be long.
+    if (!ShowsBible() && m_shownPage != GetPageLocation()->GetSection())
+        m_readingPlace = m_linesLeft[m_section];
     emit readerMoved();
 }
 

@@ -4,6 +4,8 @@
 #include "views/Way.h"
 #include "web/HtmlView.h"
 
+#include <map>
+
 class CLMAnnotationStore;
 class CLMBookLocation;
 class CLMBookMark;
@@ -178,7 +180,8 @@ private:
     std::optional<std::int32_t> m_clicked;
     std::string m_readingPlace; ///< in the page; empty when the section is what the reader wants to see
 
-    lm::Way<std::int32_t> m_way; ///< of sections
+    lm::Way<std::int32_t> m_way;                     ///< of sections
+    std::map<std::int32_t, std::string> m_linesLeft; ///< the reading place in each of them, for when he comes back
 
     bool m_hasFrame = false;
     std::int32_t m_shownPage = -1; ///< the first section of the page that the engine has or loads

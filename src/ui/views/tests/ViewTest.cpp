@@ -66,6 +66,7 @@ private slots:
     void whoListensMissesNoVerse();
     void showsOtherLettersWhereverTheReaderIs();
     void staysWithItsWordsInANewEdition();
+    void theWayBackLeadsToTheLinkOfALongTopic();
     void saysWhyThereIsNoPage_data();
     void saysWhyThereIsNoPage();
 
@@ -240,6 +241,47 @@ void ViewTest::staysWithItsWordsInANewEdition()
     m_view->SetPrinting(
         write("new.zid", {"I am the door: by me if any man enter in, he shall be saved.", sower, vine}));
     QCOMPARE(m_view->GetSectionTitle(), "Sermon 3");
+}
+
+void ViewTest::theWayBackLeadsToTheLinkOfALongTopic()
+{
+    lm::ZidWriter writer({.id = lm::BookId(12), .title = "Topics", .category = "Dictionaries", .syncType = "word"});
+    writer.beginNode({.title = "Topics", .startsPage = true});
+    for (const char* const topic : {"Ark", "Zion"}) {
+        writer.beginNode({.level = 1, .title = topic, .startsPage = true});
+        for (int line = 0; line < 200; ++line) {
+            writer.beginLink(lm::ZidWriter::Link::Verse, "[1,1,1]");
+            writer.text(QString("%1%2").arg(topic).arg(line));
+            writer.endLink();
+            writer.newParagraph();
+        }
+    }
+    writer.write(m_folder.filePath("12.zid"));
+    const auto ask = [this](const QString& script) {
+        return waitForAnswer<QVariant>([&](const auto& take) { m_view->page()->runJavaScript(script, take); })
+            .value_or(QVariant());
+    };
+    m_view->resize(600, 400);
+    m_view->SetBook(m_books.GetBook(lm::BookId(12)));
+    m_view->GoToSection(1);
+    QTRY_VERIFY(m_view->ShowsBook() && text().startsWith("Ark"));
+    ask("window.scrollTo(0, 2000)");
+    QTRY_VERIFY(!m_view->GetReadingPlace().empty());
+    const std::string place = m_view->GetReadingPlace();
+    const QString firstInSight = "[...document.querySelectorAll('#BookView a')]"
+                                 ".find(link => link.getBoundingClientRect().bottom >= 0).textContent";
+    const QVariant link = ask(firstInSight);
+    m_view->GoToSection(2);
+    QTRY_VERIFY(m_view->ShowsBook() && text().startsWith("Zion"));
+    QTRY_COMPARE(ask("window.scrollY").toInt(), 0);
+
+    m_view->GoBack();
+    QTRY_VERIFY(m_view->ShowsBook() && text().startsWith("Ark"));
+    QTRY_COMPARE(ask(firstInSight), link);
+    QCOMPARE(m_view->GetReadingPlace(), place);
+    m_view->setFocus();
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+    QTRY_COMPARE(ask("document.activeElement.textContent"), link);
 }
 
 void ViewTest::saysWhyThereIsNoPage_data()
