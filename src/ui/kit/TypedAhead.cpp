@@ -412,7 +412,8 @@ bool TypedAhead::isWindowOpening() const
 /// For what has the keys already, or a page that is still busy. A window that opens may need a click to get them.
 bool TypedAhead::areWaiting() const
 {
-    return (m_coming || !m_held.empty()) && QGuiApplication::focusWindow() && !isWindowOpening();
+    const bool isInWindow = QGuiApplication::focusWindow() || m_isComingBack;
+    return (m_coming || !m_held.empty()) && isInWindow && !isWindowOpening();
 }
 
 bool TypedAhead::isEarly(const xcb_key_press_event_t& key) const
@@ -425,6 +426,12 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     if (type != "xcb_generic_event_t")
         return false;
     forgetSwitch(*static_cast<xcb_key_press_event_t*>(event));
+    // Qt hears of it when it has all that came with it, which may be a word and a click, after a dialog whose work took
+    // long.
+    const int kind = static_cast<const xcb_generic_event_t*>(event)->response_type & ~sentByProgram;
+    if (kind == XCB_FOCUS_IN && !std::exchange(m_isComingBack, true))
+        QMetaObject::invokeMethod(
+            this, [this] { m_isComingBack = false; }, Qt::QueuedConnection);
     const std::optional<xcb_key_press_event_t> input = readInput(*static_cast<const xcb_generic_event_t*>(event));
     if (!input)
         return false;

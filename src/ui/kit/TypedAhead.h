@@ -77,6 +77,7 @@ private:
     std::uint32_t m_closed = 0;   ///< the last window that did while keys came to it
     int m_closer = 0;             ///< the key that closed it, until another one was pressed
     bool m_isAtWork = false;      ///< that key
+    bool m_isComingBack = false;  ///< the system has just given the keys to a window
     bool m_isDone = false;        ///< a dialog has come or gone, or a menu gone, since a key was pressed
     int m_coming = 0;             ///< keys that were sent again
     QElapsedTimer m_sinceLetter{};

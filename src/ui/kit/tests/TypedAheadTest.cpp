@@ -343,6 +343,23 @@ private slots:
         QVERIFY(isClickHeld(busy));
     }
 
+    /// A word typed behind a dialog whose work takes long isn't for the item that is clicked next.
+    void clicksStayBehindKeysAlsoWhileAWindowGetsThemBack()
+    {
+        QWidget window;
+        TypedAhead typed(&window);
+        QVERIFY(!QGuiApplication::focusWindow());
+        QVERIFY(!isHeld(typed));
+        QVERIFY(isHeld(typed));
+        QVERIFY2(!isClickHeld(typed), "a window may need it to get the keys");
+        xcb_focus_in_event_t back{};
+        back.response_type = XCB_FOCUS_IN;
+        static_cast<QAbstractNativeEventFilter&>(typed).nativeEventFilter("xcb_generic_event_t", &back, nullptr);
+        QVERIFY(isClickHeld(typed));
+        QCoreApplication::processEvents();
+        QVERIFY(!isClickHeld(typed));
+    }
+
 private:
     static constexpr std::uint32_t pointer = 2;
     static constexpr std::uint32_t mouse = 6;
