@@ -147,6 +147,17 @@ function dropBlack(element) {
     element.removeAttribute("color");
 }
 
+/** Links have a colour of their own. On a dark ground, nobody could read it. */
+function keepColourOfButton(element) {
+    if (!element.matches("a[href]") || !isPale(element.style.color))
+        return;
+    const words = document.createElement("span");
+    words.style.color = element.style.color;
+    words.append(...element.childNodes);
+    element.append(words);
+    element.style.removeProperty("color");
+}
+
 function isBlock(node) {
     return /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
 }
@@ -440,10 +451,20 @@ function keepFields(page) {
             line.textContent = "\u00a0".repeat(12);
 }
 
+/** A browser hands over the sizes of its own window, and the table may become narrower here. */
+function keepProportions(table) {
+    const isMeasured = ({ style }) => /px$/.test(style.width) && parseFloat(style.width) > 0;
+    const whole = parseFloat(table.style.width);
+    for (const { style } of [...table.rows].flatMap(row => [...row.cells]).filter(isMeasured))
+        if (isMeasured(table))
+            style.width = `${Math.ceil(100 * parseFloat(style.width) / whole)}%`;
+}
+
 /** Where no column says how wide it is, a fixed layout makes them equal, empty ones, too. */
 function spreadColumns(page) {
     const isSized = part => part.style.width || part.width;
     for (const table of page.querySelectorAll("table")) {
+        keepProportions(table);
         const cells = [...table.rows[0]?.cells ?? []];
         const columns = cells.reduce((sum, cell) => sum + cell.colSpan, 0);
         if (table.style.tableLayout === "fixed" && ![...table.querySelectorAll("col, td, th")].some(isSized))
@@ -507,6 +528,7 @@ function cleanHtml(html) {
         if (element.matches("[color], [style*=color]")) {
             dropPaleColour(element);
             dropBlack(element);
+            keepColourOfButton(element);
         }
         if (element.tagName === "IMG" && !element.src)
             element.replaceWith(element.alt);
@@ -585,15 +607,25 @@ function insertPictures(pictures) {
     showCaret();
 }
 
+let isKeptPasted = false; // in place of what the engine is about to paste
+
+function isPictureAlone(html) {
+    const page = new DOMParser().parseFromString(html, "text/html");
+    const address = page.querySelector("img")?.getAttribute("src");
+    return !html || (address && !/^data:/.test(address) && !page.body.textContent.trim());
+}
+
 /**
  * One that was copied alone in a browser, which gives its address, too, but nothing is fetched from there. The program has
  * it at once, while reading it here takes time, and the reader may go on to another text.
  */
 function pastePicture(event) {
-    const html = event.clipboardData.getData("text/html");
-    const page = new DOMParser().parseFromString(html, "text/html");
-    const address = page.querySelector("img")?.getAttribute("src");
-    if (html && (!address || /^data:/.test(address) || page.body.textContent.trim()))
+    if (isKeptPasted) {
+        event.preventDefault();
+        isKeptPasted = false;
+        return;
+    }
+    if (!isPictureAlone(event.clipboardData.getData("text/html")))
         return;
     const picture = external.ReadCopiedPicture();
     if (!picture)
@@ -621,6 +653,16 @@ function getPlainPage(html) {
     return isAlone && !text.firstElementChild ? text.textContent : null;
 }
 
+function insertCopied(html, plain) {
+    if (html) {
+        insertHtml(html, true);
+        AdjustDocumentColors();
+        showCaret();
+    } else if (plain) {
+        document.execCommand("insertText", false, plain);
+    }
+}
+
 function pasteClean(event) {
     const isMoved = isMoving;
     isMoving = event.inputType === "deleteByDrag";
@@ -631,24 +673,30 @@ function pasteClean(event) {
     const copied = event.dataTransfer.getData("text/html");
     const plain = getPlainPage(copied);
     const html = plain === null && copied || linesToHtml(plain ?? event.dataTransfer.getData("text/plain"));
-    if (!html && plain) {
+    if (html || plain) {
         event.preventDefault();
-        document.execCommand("insertText", false, plain);
-        return;
-    }
-    if (!html) {
+        insertCopied(html, plain);
+    } else {
         if (event.inputType === "insertFromPaste")
             leaveNextLine();
         forgottenLooks = getLooks();
         const isFirst = document.getSelection().getRangeAt(0).startOffset === 0;
         pastedFirst = isFirst ? event.dataTransfer.getData("text/plain") : "";
         setTimeout(() => [forgottenLooks, pastedFirst] = [[], ""]); // the engine may have nothing to paste either
+    }
+}
+
+/** What lay on the clipboard when he pasted. This page was busy, and now the engine would paste what was copied since. */
+function pasteKept(copied, text, picture) {
+    isKeptPasted = true;
+    setTimeout(() => isKeptPasted = false, 1000);
+    if (picture && isPictureAlone(copied)) {
+        insertPictures([picture]);
         return;
     }
-    event.preventDefault();
-    insertHtml(html, true);
-    AdjustDocumentColors();
-    showCaret();
+    markJoint();
+    const plain = copied ? getPlainPage(copied) : text;
+    insertCopied(plain === null ? copied : linesToHtml(plain), plain);
 }
 
 /** Whether the list or heading in which the selection begins is selected whole, and nothing but whole lines. */

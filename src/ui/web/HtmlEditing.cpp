@@ -264,8 +264,10 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
     // Pages may not read the clipboard.
     if (command != u"paste")
         return give({.call = {"runEditorCommand", command, value}});
-    if (!pastePictures())
-        put({.pass = [this] { m_view.triggerPageAction(QWebEnginePage::Paste); }});
+    if (pastePictures())
+        return;
+    keepCopied();
+    put({.pass = [this] { m_view.triggerPageAction(QWebEnginePage::Paste); }});
 }
 
 void HtmlEditing::Ask(std::function<void()> answered)
@@ -366,6 +368,31 @@ bool HtmlEditing::pastePictures()
     if (data && !data->hasImage() && leavesPictures(*data))
         emit picturesLeft();
     return false;
+}
+
+/// The engine reads the clipboard when the page comes to it, and a busy one may find there what was copied since. So
+/// what he pastes is kept for a page that is late.
+void HtmlEditing::keepCopied()
+{
+    constexpr int moment = 100; // nobody copies anything else so soon
+    struct Copied {
+        QTimer late;
+        QJsonArray kept;
+        bool isGone = false;
+    };
+    const auto copied = std::make_shared<Copied>();
+    connect(&copied->late, &QTimer::timeout, this, [this, &copied = *copied] {
+        const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
+        if (data && !copied.isGone)
+            copied.kept = {"pasteKept", data->html(), data->text(), m_view.GetExternal().ReadCopiedPicture()};
+    });
+    // What he has copied in this program just before may come later than the key, and is what he means.
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, &copied->late,
+            [&copied = *copied] { copied.isGone = copied.isGone || !QGuiApplication::clipboard()->ownsClipboard(); });
+    copied->late.setSingleShot(true);
+    copied->late.start(moment);
+    give({.lateCall = [copied] { return copied->isGone ? copied->kept : QJsonArray(); }});
+    ++m_typed; // he pastes behind that
 }
 
 /// The text of others belongs to the programs that open them.
@@ -482,8 +509,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         if (m_isOn && isForText(*static_cast<QKeyEvent*>(event)))
             event->accept();
         // Told of this key, the engine would paste at the next one.
-        return isStanding || (static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) &&
-                              (isClipboardSilent() || !copiedFiles().isEmpty()));
+        return isStanding || static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste);
     }
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;
@@ -492,8 +518,11 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
                     key->matches(QKeySequence::Redo);
         askSoon();
     }
-    if (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste) && pastePictures())
+    const bool isPaste = type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste);
+    if (isPaste && pastePictures())
         return true;
+    if (isPaste)
+        keepCopied();
     if (type == QEvent::Drop && leavesPictures(*static_cast<QDropEvent*>(event)->mimeData()))
         emit picturesLeft();
     if (type == QEvent::Drop) // and goes on here, not where it was taken from
@@ -502,7 +531,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
             if (QApplication::activeWindow())
                 m_view.activateWindow();
         });
-    if (!isStanding || type == QEvent::Drop || (isMouse && !isWaiting()))
+    if (!(isStanding || isPaste) || type == QEvent::Drop || (isMouse && !isWaiting()))
         return false;
     put({.pass = [this, late = std::shared_ptr<QEvent>(event->clone())] { pass(*late); }});
     return true;
@@ -736,6 +765,8 @@ QJsonArray HtmlEditing::takeOrders(int knock)
     m_told = std::max(m_told, order.typed);
     if (order.answered)
         later(order.answered);
+    if (order.lateCall && !isMissed) // else the engine has pasted by now
+        order.call = order.lateCall();
     if (!order.address.empty() && order.address != m_view.GetTarget())
         order.call = {};
     if (order.call.at(0) == "setEditable")

@@ -106,6 +106,7 @@ protected:
 private:
     struct Order {
         QJsonArray call{};     ///< a function of the page and its arguments; empty: only tell
+        std::function<QJsonArray()> lateCall{}; ///< the same, known when the page takes it
         std::string address{}; ///< of the page that it is for; empty: for any
         WrittenTextPtr text{}; ///< to be shown
         std::function<void()> answered{};
@@ -130,6 +131,7 @@ private:
 
     void askSoon();
     bool pastePictures();
+    void keepCopied();
     void insertFiles(const QList<QUrl>& files);
     void insertPictures(const QList<QUrl>& files);
     bool isStuck() const;

@@ -16,6 +16,8 @@
 #include <QTest>
 #include <QThreadPool>
 
+#include <csignal>
+
 /// What comes into a text from elsewhere.
 class PastingTest : public EditingTester
 {
@@ -36,6 +38,8 @@ private slots:
     void lineEndsInWordsAreBlanks();
     void manyLinesArePastedAndUndone_data();
     void manyLinesArePastedAndUndone();
+    void whatLayOnTheClipboardIsPastedThoughThePageWasBusy_data();
+    void whatLayOnTheClipboardIsPastedThoughThePageWasBusy();
     void aPictureFromTheWebIsPasted();
     void aCopiedPhotoComesAsItIs();
     void whoPastesNothingWritesOnAsHeChooses();
@@ -132,6 +136,10 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table style='table-layout:fixed;width:468pt'><col><col><tr><td>Why?</td><td></td></tr></table>",
         "<table style=\"width: 468pt;\"><colgroup><col><col></colgroup><tbody><tr><td width=\"50%\">Why?</td>"
         "<td width=\"50%\"></td></tr></tbody></table><div><br></div>");
+    row("equal frames of a wider window",
+        "<table style='width: 1176px'><tr><td style='width: 584.5px'>Draw Samuel</td><td>Draw Eli</td></tr></table>",
+        "<table style=\"width: 1176px\"><tbody><tr><td style=\"width: 50%;\">Draw Samuel</td><td>Draw Eli</td></tr>"
+        "</tbody></table><div><br></div>");
     row("lines to write on", "<div style='border-bottom: 1px solid; height: 28px'></div>A",
         "<div style=\"border-bottom-width: 1px; border-bottom-style: solid; min-height: 28px;\"></div><p "
         "id=\"first\">A</p>");
@@ -263,6 +271,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table style='table-layout: fixed; width: 0px'><col width=100><tr><td>A</td></tr></table>",
         "<table><colgroup><col width=\"100\"></colgroup><tbody><tr><td>A</td></tr></tbody>"
         "</table><div><br></div>");
+    row("button", "<p><a href='https://x/' style='background-color: green; color: white'>Go</a></p>",
+        "<p><a href=\"https://x/\" style=\"background-color: green;\"><span style=\"color: white;\">Go</span></a></p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
         "<p><img src=\"data:image/gif;base64,R0lGODdh\"></p>");
 }
@@ -486,6 +496,44 @@ void PastingTest::manyLinesArePastedAndUndone()
     }
 }
 
+void PastingTest::whatLayOnTheClipboardIsPastedThoughThePageWasBusy_data()
+{
+    QTest::addColumn<std::function<void(QMimeData&)>>("copy");
+    QTest::addColumn<bool>("isByKey");
+    QTest::addColumn<QString>("pasted");
+    const auto row = [](const char* name, bool isByKey, const QString& pasted, std::function<void(QMimeData&)> copy) {
+        QTest::newRow(name) << std::move(copy) << isByKey << pasted;
+    };
+    row("words by the key", true, "<p id=\"first\">Shalom and</p>", [](QMimeData& data) { data.setText("Shalom"); });
+    row("words by a button", false, "<p id=\"first\"><b>Shalom and</b></p>",
+        [](QMimeData& data) { data.setHtml("<b>Shalom</b>"); });
+    row("a picture", true, "<p id=\"first\"><img src=x> and</p>",
+        [](QMimeData& data) { data.setImageData(QImage(2, 2, QImage::Format_RGB32)); });
+}
+
+void PastingTest::whatLayOnTheClipboardIsPastedThoughThePageWasBusy()
+{
+    QFETCH(std::function<void(QMimeData&)>, copy);
+    QFETCH(bool, isByKey);
+    auto* const data = new QMimeData;
+    copy(*data);
+    QApplication::clipboard()->setMimeData(data);
+    const auto process = pid_t(m_view->page()->renderProcessPid());
+    ::kill(process, SIGSTOP);
+    const auto goOn = qScopeGuard([process] { ::kill(process, SIGCONT); });
+    if (isByKey)
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    else
+        m_editing->Execute("paste");
+    QTest::keyClicks(m_view->focusProxy(), " and");
+    QTest::qWait(300);
+    QApplication::clipboard()->setText("copied since");
+    ::kill(process, SIGCONT);
+    QTRY_VERIFY(html().contains("and"));
+    static const QRegularExpression source("\"data:[^\"]*\"");
+    QTEST(html().replace(source, "x").replace("&nbsp;", " "), "pasted");
+}
+
 void PastingTest::aPictureFromTheWebIsPasted()
 {
     auto* const data = new QMimeData;
@@ -582,7 +630,7 @@ void PastingTest::writingGoesOnBehindWhatWasPastedFirst()
     QApplication::clipboard()->setText("b ");
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Left);
     QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
-    QTRY_VERIFY(html().contains("b&nbsp;Peace") || html().contains("b Peace"));
+    QTRY_VERIFY2(html().contains("b&nbsp;Peace") || html().contains("b Peace"), qPrintable(html()));
     QTest::keyClicks(m_view->focusProxy(), "c");
     QTRY_COMPARE(html(), "<p id=\"first\"><b>b cPeace</b></p>");
 }
