@@ -460,8 +460,11 @@ CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)
     document->SetBookRecord(record);
     const auto shown = ParseBookLocationUrl(document->GetURL());
     if (shown && shown->GetSection() == 0) // nothing has led it to a place
-        if (const CLMLocationPtr last = findLastPlace(record->BOOKID))
+        if (const CLMLocationPtr last = findLastPlace(record->BOOKID)) {
             document->OnSync(last, true);
+            if (auto* const view = FindDocView<CLMLanternistView>(document))
+                view->SetReadingPlace({}); // Back doesn't lead to the title page, which he hasn't seen
+        }
     return document;
 }
 

@@ -859,6 +859,7 @@ private slots:
         QVERIFY(m_program->documents().close(bible));
         CLMBookDoc* const again = m_program->open(kingJames);
         QCOMPARE(again->GetTitle(), "KJV - Jn 4:2");
+        QVERIFY(!FindDocView<CLMView>(again)->CanGoBack());
         again->GoToSection(0);
         QVERIFY(m_program->documents().close(again));
         QCOMPARE(m_program->open(kingJames)->GetLocation()->GetSection(), 0);
