@@ -921,7 +921,7 @@ let slip = null; // Ctrl and a letter that may be meant as a capital
 
 /**
  * Ctrl hit in place of Shift, its neighbour, marks all the text at a capital A, and takes back what was written last at a Z.
- * With the next letter that would be gone for good. At a B, I or U the rest of the text would have another look.
+ * With the next letter that would be gone for good. At an "I" the rest of the text would be slanting.
  */
 function passSlip(event) {
     if (/^(Control|Shift)$/.test(event.key))
@@ -943,21 +943,16 @@ function passSlip(event) {
         document.execCommand("redo");
         document.execCommand("insertText", false, "Z");
     }
-    // Who wants another look begins no word with a blank, and a sentence with a capital.
-    const look = { B: "bold", I: "italic", U: "underline" }[slip?.capital];
-    const isWord = slip?.capital === "I" && /^[ '’]$/.test(event.key);
-    const isName = slip?.isSentence && /^\p{Ll}$/u.test(event.key);
-    if (look && isSign && time < quickStep && (isWord || isName) && document.queryCommandState(look)) {
-        document.execCommand(look);
-        document.execCommand("insertText", false, slip.capital);
+    // Who wants another look begins with no blank. But a small letter may be meant, also behind a full stop: "Gk. agape".
+    if (time < quickStep && slip?.capital === "I" && event.key === " " && isSign && document.queryCommandState("italic")) {
+        document.execCommand("italic");
+        document.execCommand("insertText", false, "I");
     }
     slip = null;
-    const before = focusNode?.data?.slice(0, focusOffset) ?? "";
-    const isAtWord = !/\S$/.test(before); // that begins here
+    const isAtWord = !/\S/.test(focusNode?.data?.[focusOffset - 1] ?? ""); // that begins here
     const capital = event.ctrlKey && isAtWord && event.key.toUpperCase();
-    const isSentence = /[.!?]["”’)]?\s$/.test(before);
-    if ((/^[ABIU]$/.test(capital) && isInFlow) || (capital === "Z" && isSignLast && isCollapsed && time < longestRest))
-        slip = { capital, isSentence, place: [focusNode, focusOffset], length: editedText.textContent.length };
+    if ((/^[AI]$/.test(capital) && isInFlow) || (capital === "Z" && isSignLast && isCollapsed && time < longestRest))
+        slip = { capital, place: [focusNode, focusOffset], length: editedText.textContent.length };
     isSignLast = isSign;
     if (isSign || slip)
         signTime = event.timeStamp;

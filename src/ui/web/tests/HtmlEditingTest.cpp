@@ -457,13 +457,10 @@ void HtmlEditingTest::ctrlForShiftChangesNoLook_data()
     const QKeySequence bold = QKeySequence::Bold;
     const QKeySequence italic = QKeySequence::Italic;
     QTest::newRow("a word") << "and " << italic << " sang" << "<p>and I sang</p>";
-    QTest::newRow("a name") << "We sang. " << italic << "saac" << "<p>We sang. Isaac</p>";
-    QTest::newRow("another key") << "We sang! " << bold << "oth" << "<p>We sang! Both</p>";
     QTest::newRow("a word that is meant so") << "a " << bold << "new song" << "<p>a <b>new song</b></p>";
-    QTest::newRow("a sentence, too") << "We sang. " << bold << "New" << "<p>We sang. <b>New</b></p>";
+    QTest::newRow("behind a full stop, too") << "Gk. " << italic << "agape" << "<p>Gk. <i>agape</i></p>";
 }
 
-/// At an "I", or where a sentence begins.
 void HtmlEditingTest::ctrlForShiftChangesNoLook()
 {
     QFETCH(const QString, written);
