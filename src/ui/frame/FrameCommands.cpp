@@ -10,6 +10,7 @@
 #include "kit/Help.h"
 #include "kit/Icons.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/TaskDialog.h"
 #include "kit/TypedAhead.h"
 #include "libraryui/LibraryCommands.h"
@@ -179,9 +180,9 @@ void addFrameCommands(MainWindow& window)
     Commands& commands = window.commands();
 
     commands.add(openFileCommand, tr("Open..."), {[&window] { openFile(window); }}, QKeySequence::Open);
-    const auto exit = [&window] { TypedAhead::closeUnlessWriting([&window] { window.close(); }); };
+    const auto exit = [&window] { SlippedKeys::closeUnlessWriting([&window] { window.close(); }); };
     commands.add(exitCommand, tr("Exit"), {exit}, QKeySequence::Quit);
-    const auto help = [&window] { TypedAhead::actUnlessWriting([&window] { ShowHelpContents(&window); }); };
+    const auto help = [&window] { SlippedKeys::actUnlessWriting([&window] { ShowHelpContents(&window); }); };
     commands.add(helpCommand, icon("help"), tr("Help Contents"), {help}, QKeySequence::HelpContents);
     commands.add(helpIndexCommand, tr("Help Index"), {[&window] { ShowHelpIndex(&window); }});
     commands.add(aboutCommand, tr("About..."), dialogCommand<CLMAboutDlg>(window));

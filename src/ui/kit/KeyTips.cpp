@@ -2,8 +2,8 @@
 
 #include "kit/Ribbon.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/Theme.h"
-#include "kit/TypedAhead.h"
 #include "kit/WritersClicks.h"
 
 #include <QAccessible>
@@ -328,7 +328,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
             };
             // But for a capital, Alt may be hit in place of Shift.
             const bool isCapital = isAtWord && takesText(static_cast<QWidget&>(*receiver));
-            isCapital ? TypedAhead::actUnlessWriting(act) : act();
+            isCapital ? SlippedKeys::actUnlessWriting(act) : act();
             return true;
         }
         return isActive() && key->key() != Qt::Key_Shift &&

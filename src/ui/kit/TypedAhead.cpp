@@ -181,8 +181,6 @@ TypedAhead::TypedAhead(QObject* parent)
     QAccessible::installActivationObserver(this);
     qApp->installNativeEventFilter(this);
     qApp->installEventFilter(this);
-    m_pause.setSingleShot(true);
-    connect(&m_pause, &QTimer::timeout, this, [this] { endPause(false); });
     connect(&m_hearing, &QTimer::timeout, this, [this] {
         if (--m_momentsLeft > 0)
             return;
@@ -205,18 +203,6 @@ TypedAhead::~TypedAhead()
         s_keys = nullptr;
 }
 
-/// With Alt, letters are for buttons and menus. Where none has the letter, or it is grey, a text would take it.
-static bool isLostCommand(QObject* receiver, const QEvent& event)
-{
-    if (event.type() != QEvent::KeyPress || !receiver->isWidgetType())
-        return false;
-    const auto& key = static_cast<const QKeyEvent&>(event);
-    if ((key.modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key.text().isEmpty() ||
-        !key.text().front().isPrint())
-        return false;
-    return takesText(*static_cast<QWidget*>(receiver));
-}
-
 /// Such as a workbook or the help.
 static bool willHaveKeys(const QWindow& window)
 {
@@ -224,50 +210,13 @@ static bool willHaveKeys(const QWindow& window)
            !(window.flags() & Qt::WindowDoesNotAcceptFocus) && !window.property("_q_showWithoutActivating").toBool();
 }
 
-/// The one that was meant, before the next letter. Keyboards of other scripts have others there.
-static void writeCapital(QObject& window, int letter, const QKeyEvent& next)
-{
-    if (letter < Qt::Key_A || letter > Qt::Key_Z || next.text().front().script() != QChar::Script_Latin)
-        return;
-    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-        QKeyEvent capital(type, letter, Qt::ShiftModifier, QString(QChar(letter)));
-        QCoreApplication::sendEvent(&window, &capital);
-    }
-}
-
 /// While the system looks for a window to give the keys to, they reach none.
 bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (isLostCommand(receiver, *event))
-        return true;
     const bool isHeard =
         event->type() == QEvent::Shortcut || (event->type() == QEvent::KeyPress && receiver->isWindowType());
     if (isHeard || event->type() == QEvent::MouseButtonPress)
         s_isByKeys = isHeard;
-    if (event->type() == QEvent::Shortcut || event->type() == QEvent::MouseButtonPress)
-        endPause(false); // it was meant for what is in front until then
-    if (event->type() == QEvent::MouseButtonPress)
-        m_isAtWord = false;
-    if (event->type() == QEvent::Shortcut)
-        m_command = static_cast<const QShortcutEvent*>(event)->key()[0].key();
-    if (event->type() == QEvent::KeyPress && receiver->isWindowType()) {
-        const auto& key = static_cast<const QKeyEvent&>(*event);
-        const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-        const bool isLetter = isPlain && !key.text().isEmpty() && key.text().front().isPrint();
-        if (!isModifier(key) && !key.isAutoRepeat() && endPause(isLetter) && isLetter)
-            writeCapital(*receiver, m_command, key);
-        if (!isPlain)
-            m_command = key.key();
-        m_pressed = key.key();
-        const bool isInHaste = key.isAutoRepeat() || !m_sinceThat.hasExpired(QApplication::doubleClickInterval());
-        if (m_meantOnce && m_pressed == m_meantOnce && isInHaste)
-            return true;
-        m_meantOnce = 0;
-        if (!isModifier(key) && isPlain)
-            m_isAtWord = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-        if (isLetter)
-            m_sinceLetter.start();
-    }
     if (isHeard && m_unheard && !--m_unheard)
         QMetaObject::invokeMethod(this, &TypedAhead::handOn, Qt::QueuedConnection);
     m_isDone = m_isDone || event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked ||
@@ -304,34 +253,6 @@ void TypedAhead::release(const void* holder)
         s_keys->handOn();
 }
 
-constexpr int typingTime = 600; // between two letters, in milliseconds
-
-void TypedAhead::actUnlessWriting(const std::function<void()>& act)
-{
-    const bool isKnown = s_keys && s_isByKeys && s_keys->m_sinceLetter.isValid();
-    if (isKnown && !s_keys->m_sinceLetter.hasExpired(typingTime))
-        s_keys->waitForPause(act);
-    else
-        act();
-}
-
-void TypedAhead::closeUnlessWriting(const std::function<void()>& close)
-{
-    QWidget* const text = QApplication::focusWidget();
-    if (s_keys && s_isByKeys && s_keys->m_isAtWord && text && takesText(*text))
-        s_keys->waitForPause(close);
-    else
-        actUnlessWriting(close);
-}
-
-void TypedAhead::meanOnce()
-{
-    if (!s_keys || !s_isByKeys) // a click leads there, too
-        return;
-    s_keys->m_meantOnce = s_keys->m_pressed;
-    s_keys->m_sinceThat.start();
-}
-
 void TypedAhead::actIfTypingOn(QObject* actor, const std::function<void()>& act)
 {
     if (!s_keys)
@@ -354,22 +275,6 @@ void TypedAhead::actIfTypingOn(QObject* actor, const std::function<void()>& act)
     };
     connect(moments, &QTimer::timeout, s_keys, look);
     moments->start(moment);
-}
-
-void TypedAhead::waitForPause(const std::function<void()>& act)
-{
-    m_afterPause = act;
-    m_pause.start(typingTime);
-}
-
-/// What waits for a pause comes now, unless he writes on.
-bool TypedAhead::endPause(bool isWriting)
-{
-    m_pause.stop();
-    const auto act = std::exchange(m_afterPause, {});
-    if (act && !isWriting)
-        act();
-    return bool(act);
 }
 
 bool TypedAhead::areHeld() const

@@ -2,7 +2,6 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QAccessible>
-#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
@@ -20,13 +19,15 @@ namespace lm
 /// For fast typists and slow machines: each key waits until what the one before it has opened or closed has the keys.
 /// Otherwise Qt drops what is typed while a dialog opens or closes. Clicks, and the end of a window, wait behind the
 /// keys that were typed before: those belong into the text that the reader had then. Commands wait for the letters that
-/// a screen reader still hears. And no key writes that was meant as a command, nor does one that is held down go on
-/// behind the dialog or menu that it has opened or closed.
+/// a screen reader still hears. And no key that is held down goes on behind the dialog or menu that it has opened or
+/// closed.
 class TypedAhead : public QObject, public QAbstractNativeEventFilter, private QAccessible::ActivationObserver
 {
     Q_OBJECT
 
 public:
+    static constexpr int typingTime = 600; ///< between two letters, in milliseconds
+
     explicit TypedAhead(QObject* parent);
     ~TypedAhead() override;
 
@@ -40,18 +41,11 @@ public:
     static void holdForWork(bool isBreathing);
     /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
     static void callForward(QWidget& window);
-    /// The key that was pressed has led into a text. Who hits it twice in haste means it once, and no empty line.
-    static void meanOnce();
     /// A key that may have been hit twice in haste does something only for who types on at once: he knows where it
     /// leads, and what he types waits for that. Who walks on in the list in which he is hasn't meant it.
     static void actIfTypingOn(QObject* actor, const std::function<void()>& act);
     /// Whether the last thing that the reader did was to press a key, and no click.
     static bool isByKeys() { return s_isByKeys; }
-    /// A key may be hit in place of the one beside it, such as Ctrl for a capital. So in the midst of a sentence `act`
-    /// waits for a moment, and when the next key is a letter, the capital is written instead.
-    static void actUnlessWriting(const std::function<void()>& act);
-    /// What he'd miss more, such as his window, waits also after a rest where the next word would begin.
-    static void closeUnlessWriting(const std::function<void()>& close);
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -60,9 +54,6 @@ protected:
 private:
     void accessibilityActiveChanged(bool isActive) override { m_hasListener = isActive; }
     void waitFor(QWindow* window);
-    void waitForPause(const std::function<void()>& act);
-    /// Whether something waited for it.
-    bool endPause(bool isWriting);
     bool areHeld() const;
     bool isWindowOpening() const;
     bool areWaiting() const;
@@ -80,14 +71,6 @@ private:
     bool m_isComingBack = false;  ///< the system has just given the keys to a window
     bool m_isDone = false;        ///< a dialog has come or gone, or a menu gone, since a key was pressed
     int m_coming = 0;             ///< keys that were sent again
-    QElapsedTimer m_sinceLetter{};
-    bool m_isAtWord = false; ///< a blank or Return was typed last
-    QTimer m_pause;
-    std::function<void()> m_afterPause{};
-    int m_command = 0; ///< the last key that was pressed with Ctrl or Alt
-    int m_pressed = 0; ///< the last of all
-    int m_meantOnce = 0;
-    QElapsedTimer m_sinceThat{};
     struct Hold {
         int number;
         const QWindow* dialog; ///< that was open by then

@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/ProgressWnd.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/TaskDialog.h"
 #include "kit/TypedAhead.h"
 #include "locations/BookLocation.h"
@@ -84,7 +85,7 @@ CLMSearchResultDoc::CLMSearchResultDoc(const SearchServices& services, SearchWin
     connect(m_list, &QTreeView::activated, this, [this] {
         const auto go = [this] {
             GoToSource();
-            TypedAhead::meanOnce();
+            SlippedKeys::meanOnce();
         };
         // Return, pressed twice to begin the search, isn't meant for what it has found by then. After an arrow it is,
         // and where he types on at once.

@@ -4,6 +4,7 @@
 #include "kit/DoubleClicks.h"
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/TypedAhead.h"
 #include "kit/WindowPos.h"
 #include "kit/WritersClicks.h"
@@ -101,6 +102,7 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     addWindowKeys();
     setAcceptDrops(true);
     new DoubleClicks(this);
+    new SlippedKeys(this);
     new TypedAhead(this);
     new WritersClicks(this);
     // The system moves them first.

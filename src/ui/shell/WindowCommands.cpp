@@ -2,7 +2,7 @@
 
 #include "kit/Icons.h"
 #include "kit/ScreenReader.h"
-#include "kit/TypedAhead.h"
+#include "kit/SlippedKeys.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
@@ -161,7 +161,7 @@ void MainWindow::addCommands()
     const auto isDocked = [this] { return dockId(m_documents.active()) != 0; };
 
     Command closeByKey = close;
-    closeByKey.run = [run = close.run] { TypedAhead::closeUnlessWriting(run); };
+    closeByKey.run = [run = close.run] { SlippedKeys::closeUnlessWriting(run); };
     m_commands.add(closeCommand, tr("Close"), closeByKey, QKeySequence::Close);
     m_commands.add(closeDockedCommand, tr("Close"), close);
     m_commands.add(closeAllCommand, icon("close-all"), tr("Close All"),

@@ -1,7 +1,7 @@
 #include "views/AnnotLibDoc.h"
 
 #include "core/GlobalObjects.h"
-#include "kit/TypedAhead.h"
+#include "kit/SlippedKeys.h"
 #include "libraryui/AnnotLibTree.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
@@ -143,7 +143,7 @@ void CLMAnnotLibDoc::OpenSource(const CLMBookLocation& section)
         window->ComeFrom(this);
     if (notes)
         notes->GoOnInNotes();
-    TypedAhead::meanOnce();
+    SlippedKeys::meanOnce();
 }
 
 void CLMAnnotLibDoc::Refresh()

@@ -1,6 +1,7 @@
 #include "kit/Ribbon.h"
 #include "kit/DoubleClicks.h"
 #include "kit/RibbonButton.h"
+#include "kit/SlippedKeys.h"
 #include "kit/TypedAhead.h"
 
 #include <QAction>
@@ -449,6 +450,7 @@ private slots:
 
     void altForShiftWhereAWordBeginsIsASlip()
     {
+        const SlippedKeys slips(nullptr);
         const TypedAhead typed(nullptr);
         init(); // the ribbon hears of keys first, as in the program
         QLineEdit note(m_window.get());

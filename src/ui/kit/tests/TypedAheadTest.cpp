@@ -5,7 +5,6 @@
 #include <QCompleter>
 #include <QDialog>
 #include <QLineEdit>
-#include <QPlainTextEdit>
 #include <QTest>
 #include <QThread>
 #include <QWindow>
@@ -57,18 +56,6 @@ private slots:
         QVERIFY(isHeld(typed));
         QTRY_COMPARE(QGuiApplication::focusWindow(), workbook.windowHandle());
         QVERIFY(!isHeld(unhurried));
-    }
-
-    void lettersWithAltWriteNothing()
-    {
-        QLineEdit name("Sermons");
-        name.selectAll();
-        const TypedAhead typed(&name);
-        for (const Qt::KeyboardModifier other : {Qt::NoModifier, Qt::ShiftModifier}) {
-            QKeyEvent command(QEvent::KeyPress, Qt::Key_Q, Qt::AltModifier | other, "q");
-            QCoreApplication::sendEvent(&name, &command);
-            QCOMPARE(name.text(), "Sermons");
-        }
     }
 
     void theLetterBehindASwitchOfTheKeyboardIsForTheText()
@@ -240,66 +227,6 @@ private slots:
         QCoreApplication::processEvents();
         TypedAhead::callForward(slow);
         QVERIFY(isHeld(typed));
-    }
-
-    void aCommandHitInPlaceOfACapitalDoesNothing()
-    {
-        QWidget window;
-        window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        const TypedAhead typed(&window);
-        for (const auto& [next, closed] : {std::pair(Qt::Key_E, false), {Qt::Key_Return, true}}) {
-            bool isClosed = false;
-            QTest::keyClick(window.windowHandle(), Qt::Key_A);
-            TypedAhead::actUnlessWriting([&isClosed] { isClosed = true; });
-            QVERIFY(!isClosed);
-            QTest::keyClick(window.windowHandle(), next);
-            QCOMPARE(isClosed, closed);
-        }
-    }
-
-    void afterARestNothingClosesWhereAWordBegins()
-    {
-        QLineEdit text;
-        text.show();
-        text.setFocus();
-        QVERIFY(QTest::qWaitForWindowActive(&text));
-        const TypedAhead typed(&text);
-        constexpr int rest = 700; // longer than between two letters
-        for (const auto& [last, next, closed] : {std::tuple(Qt::Key_Space, Qt::Key_E, false),
-                                                 {Qt::Key_Space, Qt::Key_Escape, true},
-                                                 {Qt::Key_A, Qt::Key_E, true}}) {
-            bool isClosed = false;
-            QTest::keyClick(text.windowHandle(), last);
-            QTest::qWait(rest);
-            TypedAhead::closeUnlessWriting([&isClosed] { isClosed = true; });
-            QTest::keyClick(text.windowHandle(), next);
-            QCOMPARE(isClosed, closed);
-        }
-    }
-
-    void returnThatLedIntoATextWritesNoLineThere()
-    {
-        QPlainTextEdit text;
-        text.show();
-        text.setFocus();
-        QVERIFY(QTest::qWaitForWindowActive(&text));
-        const TypedAhead typed(&text);
-        QTest::keyClick(text.windowHandle(), Qt::Key_Return);
-        text.clear();
-        TypedAhead::meanOnce();
-        QTest::keyClick(text.windowHandle(), Qt::Key_Return);
-        QTest::qWait(QApplication::doubleClickInterval() + 50);
-        QKeyEvent heldDown(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r", true);
-        QCoreApplication::sendEvent(text.windowHandle(), &heldDown);
-        QTest::keyClick(text.windowHandle(), 'a');
-        QTest::keyClick(text.windowHandle(), Qt::Key_Return);
-        QCOMPARE(text.toPlainText(), "a\n");
-
-        QTest::mouseClick(text.windowHandle(), Qt::LeftButton, {}, text.rect().center());
-        TypedAhead::meanOnce();
-        QTest::keyClick(text.windowHandle(), Qt::Key_Return);
-        QCOMPARE(text.toPlainText(), "a\n\n");
     }
 
     void aKeyHitTwiceIsMeantWhereOneTypesOn()

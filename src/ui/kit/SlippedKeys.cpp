@@ -1,0 +1,132 @@
+#include "kit/SlippedKeys.h"
+
+#include "kit/TypedAhead.h"
+#include "kit/WritersClicks.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+namespace lm
+{
+
+namespace
+{
+
+/// With Alt, letters are for buttons and menus. Where none has the letter, or it is grey, a text would take it.
+bool isLostCommand(QObject* receiver, const QEvent& event)
+{
+    if (event.type() != QEvent::KeyPress || !receiver->isWidgetType())
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    if ((key.modifiers() & ~Qt::ShiftModifier) != Qt::AltModifier || key.text().isEmpty() ||
+        !key.text().front().isPrint())
+        return false;
+    return takesText(*static_cast<QWidget*>(receiver));
+}
+
+/// The one that was meant, before the next letter. Keyboards of other scripts have others there.
+void writeCapital(QObject& window, int letter, const QKeyEvent& next)
+{
+    if (letter < Qt::Key_A || letter > Qt::Key_Z || next.text().front().script() != QChar::Script_Latin)
+        return;
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent capital(type, letter, Qt::ShiftModifier, QString(QChar(letter)));
+        QCoreApplication::sendEvent(&window, &capital);
+    }
+}
+
+} // namespace
+
+SlippedKeys::SlippedKeys(QObject* parent)
+    : QObject(parent)
+{
+    s_keys = this;
+    qApp->installEventFilter(this);
+    m_pause.setSingleShot(true);
+    connect(&m_pause, &QTimer::timeout, this, [this] { endPause(false); });
+}
+
+SlippedKeys::~SlippedKeys()
+{
+    if (s_keys == this)
+        s_keys = nullptr;
+}
+
+bool SlippedKeys::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (isLostCommand(receiver, *event))
+        return true;
+    if (event->type() == QEvent::Shortcut || event->type() == QEvent::MouseButtonPress)
+        endPause(false); // it was meant for what is in front until then
+    if (event->type() == QEvent::MouseButtonPress)
+        m_isAtWord = false;
+    if (event->type() == QEvent::Shortcut)
+        m_command = static_cast<const QShortcutEvent*>(event)->key()[0].key();
+    return event->type() == QEvent::KeyPress && receiver->isWindowType() &&
+           hear(*receiver, static_cast<const QKeyEvent&>(*event));
+}
+
+/// Answers whether it goes no further.
+bool SlippedKeys::hear(QObject& window, const QKeyEvent& key)
+{
+    const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    const bool isLetter = isPlain && !key.text().isEmpty() && key.text().front().isPrint();
+    if (!isModifier(key) && !key.isAutoRepeat() && endPause(isLetter) && isLetter)
+        writeCapital(window, m_command, key);
+    if (!isPlain)
+        m_command = key.key();
+    m_pressed = key.key();
+    const bool isInHaste = key.isAutoRepeat() || !m_sinceThat.hasExpired(QApplication::doubleClickInterval());
+    if (m_meantOnce && m_pressed == m_meantOnce && isInHaste)
+        return true;
+    m_meantOnce = 0;
+    if (!isModifier(key) && isPlain)
+        m_isAtWord = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (isLetter)
+        m_sinceLetter.start();
+    return false;
+}
+
+void SlippedKeys::actUnlessWriting(const std::function<void()>& act)
+{
+    const bool isKnown = s_keys && TypedAhead::isByKeys() && s_keys->m_sinceLetter.isValid();
+    if (isKnown && !s_keys->m_sinceLetter.hasExpired(TypedAhead::typingTime))
+        s_keys->waitForPause(act);
+    else
+        act();
+}
+
+void SlippedKeys::closeUnlessWriting(const std::function<void()>& close)
+{
+    QWidget* const text = QApplication::focusWidget();
+    if (s_keys && TypedAhead::isByKeys() && s_keys->m_isAtWord && text && takesText(*text))
+        s_keys->waitForPause(close);
+    else
+        actUnlessWriting(close);
+}
+
+void SlippedKeys::meanOnce()
+{
+    if (!s_keys || !TypedAhead::isByKeys()) // a click leads there, too
+        return;
+    s_keys->m_meantOnce = s_keys->m_pressed;
+    s_keys->m_sinceThat.start();
+}
+
+void SlippedKeys::waitForPause(const std::function<void()>& act)
+{
+    m_afterPause = act;
+    m_pause.start(TypedAhead::typingTime);
+}
+
+/// What waits for a pause comes now, unless he writes on. Answers whether something waited.
+bool SlippedKeys::endPause(bool isWriting)
+{
+    m_pause.stop();
+    const auto act = std::exchange(m_afterPause, {});
+    if (act && !isWriting)
+        act();
+    return bool(act);
+}
+
+} // namespace lm

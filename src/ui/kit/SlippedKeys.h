@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QObject>
+#include <QTimer>
+
+#include <functional>
+
+namespace lm
+{
+
+/// For those who write fast: a key may be hit in place of the one beside it, such as Ctrl or Alt for the Shift of a
+/// capital, or twice where it was meant once. What such a key would do waits until it's clear whether he writes on.
+class SlippedKeys : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit SlippedKeys(QObject* parent);
+    ~SlippedKeys() override;
+
+    /// In the midst of a sentence `act` waits for a moment, and when the next key is a letter, the capital is written
+    /// instead.
+    static void actUnlessWriting(const std::function<void()>& act);
+    /// What he'd miss more, such as his window, waits also after a rest where the next word would begin.
+    static void closeUnlessWriting(const std::function<void()>& close);
+    /// The key that was pressed has led into a text. Who hits it twice in haste means it once, and no empty line.
+    static void meanOnce();
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    bool hear(QObject& window, const QKeyEvent& key);
+    void waitForPause(const std::function<void()>& act);
+    bool endPause(bool isWriting);
+
+    QElapsedTimer m_sinceLetter{};
+    bool m_isAtWord = false; ///< a blank or Return was typed last
+    QTimer m_pause;
+    std::function<void()> m_afterPause{};
+    int m_command = 0; ///< the last key that was pressed with Ctrl or Alt
+    int m_pressed = 0; ///< the last of all
+    int m_meantOnce = 0;
+    QElapsedTimer m_sinceThat{};
+
+    static inline SlippedKeys* s_keys = nullptr;
+};
+
+} // namespace lm
