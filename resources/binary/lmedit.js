@@ -4,8 +4,7 @@
 // no keyboard has: the page tells what has changed in the text, and does the next things that the program has for it. With
 // Shift this key only asks whether the page hears it.
 //
-// These belong to it: lmreferences.js, lmpaste.js (copying, too), lmtables.js, lmlists.js, lmdrag.js and lmheard.js (screen
-// readers). All are one program to the page.
+// The scripts in lmedit/ belong to it, each with a subject of its own; they are one program to the page.
 
 const editedText = getTextElement();
 let toldText = ""; // what the program knows
@@ -973,3 +972,9 @@ function followLinkAtCaret(event) {
 editedText.addEventListener("keydown", followLinkAtCaret);
 for (const name of ["mousemove", "keydown", "keyup"])
     document.addEventListener(name, event => editedText.classList.toggle("following", event.ctrlKey));
+
+for (const name of ["copy", "cut", "dragstart"])
+    editedText.addEventListener(name, handOverOwnText);
+document.addEventListener("keydown", hearKey, true);
+editedText.addEventListener("focus", hearArrival);
+editedText.addEventListener("beforeinput", noteErased, true);

@@ -30,11 +30,23 @@ QHash<QString, QString> resourceFiles()
     return files;
 }
 
+QByteArray read(const QString& name)
+{
+    QFile file(folder + name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
 QByteArray load(const QString& key)
 {
     static const QHash<QString, QString> files = resourceFiles();
-    QFile file(folder + files.value(key));
-    return files.contains(key) && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    if (!files.contains(key))
+        return {};
+    const QString name = files.value(key);
+    const QString parts = name.section(u'.', 0, 0) + u'/';
+    QByteArray bytes;
+    for (const QString& part : QDir(folder + parts).entryList(QDir::Files, QDir::Name))
+        bytes += read(parts + part);
+    return bytes + read(name);
 }
 
 CLMMemBufPtr makeBuffer(QByteArray bytes)

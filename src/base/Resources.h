@@ -6,6 +6,7 @@
 
 /// What is built into the program: page heads, templates, scripts, pictures, SQL scripts. They are the files of
 /// resources/binary; "457.page-head.html" has the number 457, the others go by their whole name in any letter case.
+/// Before lmpage.js comes what stands in the folder lmpage: long scripts are written in parts.
 
 /// Empty when there is no such resource.
 std::string LoadBinaryResource(int id);

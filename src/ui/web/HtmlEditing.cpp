@@ -23,7 +23,6 @@
 #include <QStyle>
 #include <QThreadPool>
 
-#include <array>
 #include <atomic>
 
 namespace
@@ -31,8 +30,6 @@ namespace
 
 /// No keyboard has it; lmedit.js knows it. With Shift it only asks whether the page hears the keys by now.
 constexpr Qt::Key knockKey = Qt::Key_F24;
-constexpr std::array editingScripts = {"lmedit.js",  "lmreferences.js", "lmpaste.js", "lmtables.js",
-                                       "lmlists.js", "lmdrag.js",       "lmheard.js"};
 /// When no page has answered for so long, one has broken down, or is busy with far too much.
 constexpr int patience = 5000;
 /// Between two looks at that.
@@ -830,9 +827,7 @@ void HtmlEditing::startInPage()
     if (m_page != loaded || !(m_isEditable || !m_shown->GetShortHtml().isNull() || !m_stream.empty()))
         return;
     m_page = starting;
-    QByteArray script;
-    for (const char* const part : editingScripts)
-        script += LoadResourceByName(part)->bytes();
+    const QByteArray script = LoadResourceByName("lmedit.js")->bytes();
     m_view.page()->runJavaScript("if (!window.startEditing) {" + QString::fromUtf8(script) + "} startEditing(..." +
                                      QString::fromUtf8(QJsonDocument(takeText(m_isEditable)).toJson()) + "); true",
                                  [editing = QPointer(this)](const QVariant& isThere) {

@@ -1,6 +1,6 @@
 #include "EditingTester.h"
 
-#include "kit/TypedAhead.h"
+#include "kit/SlippedKeys.h"
 #include "markup/PageFrames.h"
 
 #include <QClipboard>
@@ -1037,7 +1037,7 @@ void HtmlEditingTest::keysThatAScreenReaderHoldsBackAreDoneOnce()
 
 void HtmlEditingTest::lettersWithAltWriteNothing()
 {
-    const lm::TypedAhead typed(nullptr);
+    const lm::SlippedKeys slips(nullptr);
     QWidget* const keys = m_view->focusProxy();
     QTest::keyClicks(keys, "one ");
     QTest::keyClick(keys, 'Q', Qt::AltModifier | Qt::ShiftModifier);

@@ -1093,8 +1093,7 @@ void PageScriptTest::scriptsOfOnePageHaveNamesOfTheirOwn()
 {
     static const QRegularExpression declaration("^(?:async )?function (\\w+)", QRegularExpression::MultilineOption);
     QStringList names;
-    for (const char* const script : {"lmpage.js", "lmscript.js", "lmedit.js", "lmreferences.js", "lmpaste.js",
-                                     "lmtables.js", "lmlists.js", "lmdrag.js", "lmheard.js"})
+    for (const char* const script : {"lmpage.js", "lmscript.js", "lmedit.js"})
         for (const auto& found : declaration.globalMatch(QString::fromUtf8(LoadResourceByName(script)->bytes())))
             names += found.captured(1);
     QVERIFY(names.size() > 100);

@@ -1,4 +1,4 @@
-// Belongs to lmedit.js: lists, and whatever else the engine can't do with marked lines.
+// Lists, and whatever else the engine can't do with marked lines.
 
 // ---- Steps of our own. The engine undoes only what it has done itself, such as putting in a picture.
 

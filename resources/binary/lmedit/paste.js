@@ -1,4 +1,4 @@
-// Belongs to lmedit.js: what is copied, and what is pasted.
+// What is copied, and what is pasted.
 
 // ---- What is copied has the looks of the text. The engine would add those of the page, such as its colours.
 
@@ -91,9 +91,6 @@ function handOverOwnText(event) {
         external.FireSelectionChange();
     }
 }
-
-for (const name of ["copy", "cut", "dragstart"])
-    editedText.addEventListener(name, handOverOwnText);
 
 // ---- What is pasted keeps its looks. Nothing in it runs, and nothing is fetched for it.
 

@@ -1,4 +1,4 @@
-// Belongs to lmedit.js: verses that are written down become links to them.
+// Verses that are written down become links to them.
 
 const linkedReferences = new Map(); // what they say, and how far behind them the reader was
 const longestReference = 100;

@@ -1,13 +1,14 @@
-// Belongs to lmedit.js: what screen readers say while somebody writes. They aren't told where the caret is.
+// What screen readers say while somebody writes. They aren't told where the caret is.
 
 let lastKey = null;
-document.addEventListener("keydown", event => {
+
+function hearKey(event) {
     if (event.key === "F24")
         return;
     lastKey = event;
     if (event.ctrlKey && !event.altKey && !event.shiftKey && editedText.isContentEditable)
         hearLook({ b: "bold", i: "italic", u: "underline" }[event.key.toLowerCase()]);
-}, true);
+}
 
 const heardLooks = {
     bold: "bold", italic: "italic", underline: "underline", strikeThrough: "strikethrough", justifyLeft: "left",
@@ -31,11 +32,11 @@ function takeChangedLook() {
     return look && `${heardLooks[look]} ${document.queryCommandState(look) ? "on" : "off"}`;
 }
 
-// Readers who come back to a text hear the line in which they go on writing, as far as the program knows it.
-editedText.addEventListener("focus", () => {
+/** Readers who come back to a text hear the line in which they go on writing, as far as the program knows it. */
+function hearArrival() {
     lastKey = { key: "End", isArrival: true };
     OnBodySelect();
-});
+}
 
 /** Between two elements it has no box of its own. */
 function getCaretBox() {
@@ -98,8 +99,6 @@ function noteErased(event) {
     }
     erased = document.getSelection().toString() || text.toString();
 }
-
-editedText.addEventListener("beforeinput", noteErased, true);
 
 /** To the end of the line. Links and bold words are parts of their own. */
 function getTextBehindCaret() {

@@ -1,4 +1,4 @@
-// Belongs to lmedit.js: tables, and the keys that lead from cell to cell and from column to column.
+// Tables, and the keys that lead from cell to cell and from column to column.
 
 /** The cell of a table in the text; null where there is none. */
 function getCell(node) {

@@ -1,5 +1,5 @@
-// Belongs to lmedit.js: what is dragged within the text. The engine would join the lines between which it stood, and may lose
-// the place to which it goes. So all that lies around the three places is parted there, put in order, and joined again.
+// What is dragged within the text. The engine would join the lines between which it stood, and may lose the place to which
+// it goes. So all that lies around the three places is parted there, put in order, and joined again.
 
 const partedFrom = new WeakMap();
 const getWhole = part => partedFrom.get(part) ?? part;

@@ -1,0 +1,77 @@
+"use strict";
+
+// Books side by side. The engine selects line by line through all columns; the reader means those from where the
+// selection begins to where it ends.
+
+const columnCells = ".simple > .parallel > tbody > tr > td, .parallel .parallel > tbody > tr > td";
+
+/** The part of the range that lies in the element. */
+function cutRange(range, element) {
+    const part = document.createRange();
+    part.selectNodeContents(element);
+    if (range.compareBoundaryPoints(Range.START_TO_START, part) > 0)
+        part.setStart(range.startContainer, range.startOffset);
+    if (range.compareBoundaryPoints(Range.END_TO_END, part) < 0)
+        part.setEnd(range.endContainer, range.endOffset);
+    return part;
+}
+
+/** More than raised numbers. */
+function hasWords(text) {
+    const words = text.cloneNode(true);
+    words.querySelectorAll("sup").forEach(raised => raised.remove());
+    return words.textContent.trim() !== "";
+}
+
+/** What is selected in each cell. The name of its book stands in the cell itself or at the top of the column. */
+function getSelectedTexts(range) {
+    const names = [...document.querySelectorAll(".parallel h4")];
+    const texts = [];
+    for (const cell of document.querySelectorAll(columnCells)) {
+        if (!range.intersectsNode(cell) || cell.querySelector(".parallel"))
+            continue;
+        const text = document.createElement("td");
+        text.append(cutRange(range, cell).cloneContents());
+        const isName = text.textContent.trim() === text.querySelector("h4")?.textContent.trim();
+        const name = cell.querySelector("h4") ?? cell.closest("table").rows[0].cells[cell.cellIndex].querySelector("h4");
+        if (text.textContent.trim())
+            texts.push({ cell, text, isName, column: names.indexOf(name), row: cell.contains(name) ? 0 : cell.parentElement.rowIndex });
+    }
+    const isInCell = node => (node.parentElement ?? document.body).closest(columnCells);
+    if (!texts.length || !isInCell(range.startContainer) || !isInCell(range.endContainer))
+        return texts;
+    const [first, last] = [texts[0].column, texts.at(-1).column].sort((a, b) => a - b);
+    const meant = texts.filter(({ column }) => first <= column && column <= last);
+    // Of the column beside, a selection may have touched the number of a verse.
+    const columns = new Set(meant.filter(({ text }) => hasWords(text)).map(({ column }) => column));
+    return columns.size ? meant.filter(({ column }) => columns.has(column)) : meant;
+}
+
+/** One book's text as it is; of several a table that says which is which. */
+function getColumnsHtml(texts) {
+    const names = [...document.querySelectorAll(".parallel h4")];
+    const sort = numbers => [...new Set(numbers)].sort((a, b) => a - b);
+    const columns = sort(texts.map(({ column }) => column));
+    if (columns.length === 1)
+        return texts.map(({ text }) => text.innerHTML).join(" ");
+    const rows = sort(texts.map(({ row }) => row)).map(row => columns.map(column => {
+        const found = texts.find(text => text.row === row && text.column === column);
+        found?.text.querySelector("h4")?.remove();
+        return found?.text.outerHTML ?? "<td></td>";
+    }));
+    rows.unshift(columns.map(column => `<td><b>${names[column].innerHTML}</b></td>`));
+    return `<table class="columnsOfBooks" cellpadding="6">${rows.map(cells => `<tr>${cells.join("")}</tr>`).join("")}</table>`;
+}
+
+function showSelectedColumns() {
+    const range = getSelectionRange();
+    const selected = range ? getSelectedTexts(range).map(({ cell }) => cell) : [];
+    for (const cell of document.querySelectorAll(columnCells))
+        cell.classList.toggle("unselected", selected.length > 0 && !cell.querySelector(".parallel") && !selected.includes(cell));
+}
+
+/** For the engine, what stands between is selected, too: it would drag that, and select nothing new. */
+function pressOtherColumn(event) {
+    if (!event.shiftKey && event.target.closest?.(".unselected"))
+        document.getSelection().removeAllRanges();
+}

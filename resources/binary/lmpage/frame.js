@@ -1,0 +1,46 @@
+"use strict";
+
+// Another text in this page's frame.
+
+// What a text leaves behind, some 25 times its size, may stay as long as the page is there.
+const mostLettersOfPage = 2.5e6;
+let lettersShown = 0;
+
+/** Answers false when the page must be loaded: since the text belongs into another frame, or it is time to clean up. */
+function showText(address, frame, html, state) {
+    window.tellChange?.();
+    lettersShown += html.length;
+    const hasFrame = window.showBookText ? frame !== "simple" : document.body.className === frame;
+    if (!hasFrame || lettersShown > mostLettersOfPage)
+        return false;
+    document.body.className = frame;
+    history.replaceState(null, "", address);
+    const element = getTextElement();
+    if (element.isContentEditable)
+        element.contentEditable = false; // else the engine puts a caret at the start of the next text
+    element.innerHTML = html;
+    // A text on its own brings along the element that it stands in.
+    const inner = element.querySelector("#BookView");
+    if (element !== document.body)
+        inner?.replaceWith(...inner.childNodes);
+    document.getSelection().removeAllRanges();
+    pageWords = selectedText = null;
+    isPlaceClicked = false;
+    readingPlace = "";
+    placedAt = -1;
+    window.scrollTo(0, 0);
+    if (frame === "simple")
+        AdjustDocumentColors();
+    else
+        window.showBookText(state);
+    scrollToAnchor(decodeURIComponent(new URL(address).hash.slice(1)));
+    return true;
+}
+
+/** Some programs take HTML that doesn't say otherwise for Latin. */
+function offerText(data, html, text) {
+    // Word processors know tabs by this only.
+    const columns = html.replace(/(?<=<span style="white-space: ?pre;?">\t*)\t/g, "&#9;");
+    data.setData("text/html", `<meta http-equiv="Content-Type" content="text/html; charset=utf-8">${columns}`);
+    data.setData("text/plain", text);
+}

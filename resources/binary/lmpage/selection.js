@@ -1,0 +1,183 @@
+"use strict";
+
+// What is selected, by the mouse and by keys.
+
+function getSelectionRange() {
+    const selection = document.getSelection();
+    return selection.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : null;
+}
+
+/** Takes one more word, or one less: for the engine, blanks and raised numbers are words, too. Answers to which it goes. */
+function selectOn([first, last], step) {
+    const selection = document.getSelection();
+    const { startContainer, startOffset } = selection.getRangeAt(0);
+    const isBackward = selection.focusNode === startContainer && selection.focusOffset === startOffset;
+    const [from, to] = isBackward ? [last, first + step] : [first, last + step];
+    const [start, end] = [getWordRange(from), getWordRange(to)];
+    if (end && from <= to)
+        selection.setBaseAndExtent(start.startContainer, start.startOffset, end.endContainer, end.endOffset);
+    else if (end)
+        selection.setBaseAndExtent(start.endContainer, start.endOffset, end.startContainer, end.startOffset);
+    return end;
+}
+
+let isOwnText = false; // where keys lead the reader's caret, and letters would take the place of a selected word
+
+/** Without a mouse, Ctrl with Left or Right selects a word, and then the one beside it, with Shift both. Shift with an arrow
+ * alone takes letters or lines, and with End the rest of the line: the browser itself goes on from there. The first word is that
+ * of the reader's verse, or where the window begins. Escape ends it. */
+function beginSelection(event, getVerse = () => null) {
+    if (event.key === "Escape" && !event.target.isContentEditable)
+        document.getSelection().removeAllRanges();
+    const isStep = event.ctrlKey && !event.altKey && !isOwnText;
+    const step = isStep && { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const isToEnd = event.key === "End" && !isOwnText && !event.target.matches?.("input, textarea");
+    const isBegun = event.shiftKey && (event.key.startsWith("Arrow") || isToEnd) && !getSelectionRange();
+    if (!(step || isBegun) || event.target.isContentEditable)
+        return;
+    const verse = getVerse();
+    const isThere = i => verse ? verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0
+        : getWordRange(i).getBoundingClientRect().top >= 0;
+    const selected = getSelectedWords();
+    const isLonger = selected && event.shiftKey;
+    const word = isLonger ? selectOn(selected, step)
+        : getWordRange(selected ? selected[step > 0 ? 1 : 0] + step : findWord(isThere));
+    if (!word)
+        return;
+    if (!isToEnd)
+        event.preventDefault();
+    if (!isLonger) {
+        document.getSelection().removeAllRanges();
+        document.getSelection().addRange(word);
+    }
+    const place = word.getBoundingClientRect();
+    if (place.top < 0 || place.bottom > window.innerHeight)
+        window.scrollBy(0, place.top - window.innerHeight / 2);
+}
+
+const typingTime = 1000; // from one letter to the next, at most, in milliseconds
+let letterTime = -typingTime;
+
+/** The blank key turns pages, but not within a sentence that somebody types who takes the keys to be in his note. */
+function stayInSentence(event) {
+    const isSign = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+    if (!isSign || event.target !== document.body || event.target.isContentEditable)
+        return;
+    if (event.key !== " ")
+        letterTime = event.timeStamp;
+    else if (event.timeStamp - letterTime < typingTime)
+        event.preventDefault();
+}
+
+/** Numbers of the first and last word that the selection touches, or null. */
+function getSelectedWords() {
+    const range = getSelectionRange();
+    if (!range)
+        return null;
+    const words = getPageWords();
+    const first = findWord(i => range.comparePoint(words[i].node, words[i].end - 1) >= 0);
+    const last = findWord(i => range.comparePoint(words[i].node, words[i].start + 1) > 0) - 1;
+    return first <= last ? [first, last] : null;
+}
+
+/** The first selected word when asked for it, else the last; -1 without one. */
+function getWordNumberBySelectionRangeCOMOBJ(isFirst) {
+    const words = getSelectedWords();
+    return words ? words[isFirst ? 0 : 1] : -1;
+}
+
+/** Letters from the start of the text to the selection's start or end. */
+function getSelectedOffset(atEnd) {
+    const range = getSelectionRange();
+    if (!range)
+        return 0;
+    const before = document.createRange();
+    before.selectNodeContents(getTextElement());
+    if (atEnd)
+        before.setEnd(range.endContainer, range.endOffset);
+    else
+        before.setEnd(range.startContainer, range.startOffset);
+    return before.toString().length;
+}
+
+function GetSelectedTextStart() {
+    return getSelectedOffset(false);
+}
+
+function GetSelectedTextEnd() {
+    return getSelectedOffset(true);
+}
+
+// ---- The engine begins no selection in the left half of a link's first letter, which is where the word before it ends, nor on
+// an enlarged page between two letters: it looks for the mouse at the one, and finds the selection at the other.
+
+let drawnFrom = null;
+
+/** What it takes for the place of the mouse is a corner of the pixel on the screen. */
+function isBetweenLetters({ target, clientX, clientY }, place) {
+    const corner = [clientX, clientY].map(at => Math.floor(at * devicePixelRatio) / devicePixelRatio);
+    if (corner[0] === clientX && corner[1] === clientY || target === document.documentElement) // which has the scroll bar
+        return false;
+    const other = document.caretRangeFromPoint(...corner);
+    return other?.startContainer !== place.startContainer || other.startOffset !== place.startOffset;
+}
+
+let pressedChosen = null; // a place in what is chosen, which may be dragged away
+let isLineClicked = false; // three clicks choose it, for the engine up to the start of the next one
+
+function pressText(event) {
+    if (event.button === 0)
+        isLineClicked = event.detail > 2;
+    const link = event.target.closest?.("a[href]");
+    const isAlone = event.button === 0 && event.detail === 1 && !event.shiftKey;
+    const place = isAlone && document.caretRangeFromPoint(event.clientX, event.clientY);
+    drawnFrom = pressedChosen = null;
+    if (place?.startContainer?.nodeType !== Node.TEXT_NODE)
+        return;
+    const isAtStart = link && !link.isContentEditable && (place.startOffset === 0 || !link.contains(place.startContainer));
+    const isWritten = event.target.isContentEditable && !document.activeElement.isContentEditable; // from now on
+    const isHeld = getSelectionRange()?.isPointInRange(place.startContainer, place.startOffset);
+    if (isHeld && !event.target.isContentEditable)
+        pressedChosen = place;
+    if (!isAtStart && (isWritten || isHeld || !isBetweenLetters(event, place)))
+        return;
+    drawnFrom = place;
+    event.preventDefault();
+    document.getSelection().collapse(place.startContainer, place.startOffset);
+}
+
+function selectFromThere(event) {
+    const end = drawnFrom && event.buttons & 1 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
+    if (end)
+        document.getSelection().setBaseAndExtent(drawnFrom.startContainer, drawnFrom.startOffset,
+            end.startContainer, end.startOffset);
+}
+
+/** It wasn't dragged. The engine would leave no place where the reader clicked. */
+function leaveChosen(event) {
+    if (!pressedChosen || event.defaultPrevented)
+        return;
+    event.preventDefault();
+    document.getSelection().collapse(pressedChosen.startContainer, pressedChosen.startOffset);
+}
+
+/** To the engine, a raised number and the word beside it are one. */
+function leaveNumbersBesideWord() {
+    const range = getSelectionRange();
+    const [first, last] = range ? [[range.startContainer, range.startOffset], [range.endContainer, range.endOffset]] : [];
+    if (!range || range.commonAncestorContainer.isContentEditable || first[0] === last[0])
+        return;
+    const isChosen = text => range.intersectsNode(text) && !(text === first[0] && first[1] === text.length) &&
+        !(text === last[0] && last[1] === 0);
+    const texts = [];
+    for (const walker = document.createTreeWalker(range.commonAncestorContainer, NodeFilter.SHOW_TEXT); walker.nextNode();) {
+        const raised = walker.currentNode.parentElement.closest("sup");
+        if (isChosen(walker.currentNode) && !(raised && isRaisedNumber(raised)))
+            texts.push(walker.currentNode);
+    }
+    if (!texts.length)
+        return;
+    const [start, end] = [texts[0], texts.at(-1)];
+    document.getSelection().setBaseAndExtent(start, start === first[0] ? first[1] : 0,
+        end, end === last[0] ? last[1] : end.length);
+}
