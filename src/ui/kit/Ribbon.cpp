@@ -657,7 +657,8 @@ void Ribbon::hearReader(QObject* receiver, const QEvent& event)
         qApp->removeEventFilter(this);
 }
 
-/// The page that a folded ribbon shows gets the clicks on the tabs, and the second half of the one that opened it.
+/// The page that a folded ribbon shows gets the clicks on what stands above it, and the second half of the one that
+/// opened it.
 bool Ribbon::eventFilter(QObject* object, QEvent* event)
 {
     hearReader(object, *event);
@@ -666,8 +667,14 @@ bool Ribbon::eventFilter(QObject* object, QEvent* event)
     const bool isPress = event->type() == QEvent::MouseButtonPress;
     if (!m_isFolded || (!isPress && event->type() != QEvent::MouseButtonDblClick))
         return QWidget::eventFilter(object, event);
-    const QPoint where = m_tabs->mapFromGlobal(static_cast<QMouseEvent*>(event)->globalPosition().toPoint());
-    const int tab = m_tabs->tabAt(where);
+    const QPoint where = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
+    if (auto* const button = qobject_cast<QAbstractButton*>(childAt(mapFromGlobal(where))); button && isPress) {
+        m_pages->hide();
+        const auto press = [this, button] { button == m_menuButton ? m_menuButton->showMenu() : button->click(); };
+        QMetaObject::invokeMethod(button, press, Qt::QueuedConnection);
+        return true;
+    }
+    const int tab = m_tabs->tabAt(m_tabs->mapFromGlobal(where));
     if (tab < 0 || (isPress && tab == m_tabs->currentIndex()))
         return QWidget::eventFilter(object, event);
     if (isPress) {

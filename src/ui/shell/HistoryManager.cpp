@@ -170,6 +170,16 @@ bool isSame(const CLMHistoryEvent& one, const CLMHistoryEvent& other)
            urlOf(one) == urlOf(other);
 }
 
+/// Who types a word into the contents, or walks there, comes through other places and reads none of them.
+bool isPassedThrough(const CLMHistoryEvent& last, const CLMHistoryEvent& next)
+{
+    constexpr int glance = 1000; // in milliseconds
+    const auto* const from = dynamic_cast<const CLMBookLocation*>(last.m_location.get());
+    const auto* const to = dynamic_cast<const CLMBookLocation*>(next.m_location.get());
+    return last.m_lType == htBook && next.m_lType == htBook && from && to && from->GetBookId() == to->GetBookId() &&
+           last.m_time.msecsTo(next.m_time) < glance;
+}
+
 } // namespace
 
 QString CLMHistoryEvent::GetTypeName(std::int32_t type)
@@ -200,13 +210,14 @@ void CLMHistoryManager::AddEvent(CLMHistoryEvent event)
 {
     if (m_isReplaying)
         return;
+    const bool isNew = event.m_lSequence == 0;
     event.m_lSequence = m_lNextSequence++;
     event.m_time = QDateTime::currentDateTime();
     if (event.m_address.isEmpty())
         event.m_address = addressOf(event.m_location.get());
     if (event.m_subject.empty()) // else it was replayed, and its book may have been printed anew
         event.m_subject = subjectAt(event.m_location.get());
-    if (!m_events.empty() && isSame(m_events.back(), event))
+    if (!m_events.empty() && (isSame(m_events.back(), event) || (isNew && isPassedThrough(m_events.back(), event))))
         RemoveEvent(m_events.back().m_lSequence);
     m_events.push_back(event);
     emit eventAdded(event);

@@ -281,7 +281,16 @@ private slots:
         QWidget* const page = buttonOf(m_actions[0][0])->window();
         QTest::mouseClick(page, Qt::LeftButton, {}, page->mapFromGlobal(tabs->mapToGlobal(tabs->tabRect(0).center())));
         QVERIFY(buttonOf(m_copy)->isVisible());
-        page->hide();
+
+        // Likewise to the buttons beside the tabs.
+        auto* const corner = new QAction("Fold", m_ribbon);
+        m_ribbon->addCorner(corner);
+        const QSignalSpy folded(corner, &QAction::triggered);
+        QWidget* const button = buttonOf(corner);
+        QTest::qWait(0);
+        QTest::mouseClick(page, Qt::LeftButton, {}, page->mapFromGlobal(button->mapToGlobal(button->rect().center())));
+        QVERIFY(!page->isVisible());
+        QTRY_COMPARE(folded.size(), 1);
 
         m_ribbon->setFolded(false);
         QTRY_COMPARE(m_ribbon->height(), height);

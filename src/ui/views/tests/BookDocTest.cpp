@@ -804,6 +804,17 @@ private slots:
         QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:2");
     }
 
+    void placesThatOneOnlyPassesAreNotInTheHistory()
+    {
+        CLMHistoryManager& history = *LM::services().m_history;
+        history.Clear();
+        for (const std::int32_t section : {5, 7})
+            history.AddEvent({.m_lType = htBook, .m_location = std::make_shared<CLMBookLocation>(kingJames, section)});
+        QCOMPARE(history.GetEvents().size(), 1u);
+        history.AddEvent({.m_lType = htBook, .m_location = std::make_shared<CLMBookLocation>(webster, 5)});
+        QCOMPARE(history.GetEvents().size(), 2u);
+    }
+
     void whoClicksInAVerseMeansIt()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
