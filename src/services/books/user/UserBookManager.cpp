@@ -2,20 +2,16 @@
 
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
-#include "base/JoinTexts.h"
 #include "base/Resources.h"
 #include "base/SafeFile.h"
 #include "base/SharedFolder.h"
+#include "books/user/StoredText.h"
 #include "locations/InternalUrl.h"
 #include "words/HtmlWords.h"
 #include "words/Matching.h"
-#include "words/TextIn.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QScopeGuard>
-#include <QUuid>
-#include <QtEndian>
 
 #include <sqlite3.h>
 
@@ -89,32 +85,6 @@ BCV unpack(int verse, const std::string& numbering)
 {
     const auto bits = static_cast<std::uint32_t>(verse);
     return {bits & 0xFF, bits >> 8 & 0xFF, bits >> 16 & 0x7FFF, numbering};
-}
-
-// Texts are kept in UTF-16 with a zero at their end.
-
-QByteArrayView pack(const QString& html)
-{
-    return {reinterpret_cast<const char*>(html.utf16()), (html.size() + 1) * qsizetype(sizeof(char16_t))};
-}
-
-std::string unpack(const QByteArray& text)
-{
-    const QStringView html(reinterpret_cast<const char16_t*>(text.constData()),
-                           text.size() / qsizetype(sizeof(char16_t)));
-    const qsizetype end = html.indexOf(QChar::Null);
-    return html.first(end < 0 ? html.size() : end).toUtf8().toStdString();
-}
-
-/// What a section says, whatever number each library has given to the reader's own books.
-QByteArray withoutOwnNumbers(const QByteArray& text)
-{
-    // Pictures are long.
-    if (!QStringView(reinterpret_cast<const char16_t*>(text.constData()), text.size() / 2).contains(u"lm://"))
-        return text;
-    const std::string html = unpack(text);
-    const std::string same = RenumberBooks(html, [](std::int32_t book) { return isUserBookNumber(book) ? 0 : book; });
-    return same == html ? text : pack(QString::fromStdString(same)).toByteArray();
 }
 
 QString problemOf(const database_error& error)
@@ -194,35 +164,6 @@ update SECTIONPARENTS set PARENTID = 0, PARENTTYPE = 2
 insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS where PKID not in (select PKID from SECTIONPARENTS);
 )sql";
 
-QString fingerprintOf(sqlite3x::sqlite3_connection& database)
-{
-    sqlite3_statement items(database,
-                            "select PKID, CAPTION, '', 0 from TOPICS "
-                            "union all select PKID, CAPTION, TOPICID, 0 from SUBTOPICS "
-                            "union all select PKID, CAPTION, '', 1 from SECTIONS "
-                            "union all select PKID, PARENTID, PARENTTYPE, 0 from SECTIONPARENTS order by 1, 2");
-    sqlite3_statement findText(database, "select RAWDATA from SECTIONS where PKID = ?"); // too long to be sorted
-    QCryptographicHash hash(QCryptographicHash::Sha1);
-    for (sqlite3_cursor row = items.execute_reader(); row.read();) {
-        const bool isText = row.get_int(3) != 0;
-        for (const int column : {0, 1, 2}) {
-            QByteArray value = row.get_blob(column);
-            if (isText && column == 2) {
-                sqlite3_cursor text = findText.bind_all(row.get_int(0)).execute_reader();
-                value = text.read() ? withoutOwnNumbers(text.get_blob(0)) : QByteArray();
-            }
-            hash.addData(QByteArray::number(value.size()) + ' ');
-            hash.addData(value);
-        }
-    }
-    return QString::fromLatin1(hash.result().toHex());
-}
-
-bool hasHistory(sqlite3x::sqlite3_connection& database)
-{
-    return database.execute_int("select exists (select 1 from main.sqlite_master where name = 'HISTORY')") != 0;
-}
-
 /// What the reader had in a file that another program replaced can be read again as a book of its own.
 QString keepReplaced(const CSummaryInfo& header)
 {
@@ -272,68 +213,6 @@ void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name)
     header.SetUserBookType(type);
     header.SetBookId(id);
     header.SetBookName(name);
-}
-
-QString GetFingerprint(const QString& database)
-{
-    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    return fingerprintOf(connection);
-}
-
-bool IsEarlierState(const QString& database, const QString& later)
-{
-    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    sqlite3_statement(connection, "attach database ? as later").bind_all(later).execute();
-    for (const std::string rows : {"PKID, CAPTION from main.TOPICS", "PKID, CAPTION, TOPICID from main.SUBTOPICS",
-                                   "PKID, PARENTID, PARENTTYPE from main.SECTIONPARENTS"}) {
-        const std::string others = std::string(rows).replace(rows.find("main"), 4, "later");
-        if (connection.execute_int("select exists (select " + rows + " except select " + others + ")"))
-            return false;
-    }
-    sqlite3_statement sections(connection, "select here.CAPTION, here.RAWDATA, there.CAPTION, there.RAWDATA "
-                                           "from main.SECTIONS as here left join later.SECTIONS as there using (PKID)");
-    bool hasText = false;
-    for (sqlite3_cursor row = sections.execute_reader(); row.read();) {
-        const std::string text = unpack(withoutOwnNumbers(row.get_blob(1)));
-        const std::string other = unpack(withoutOwnNumbers(row.get_blob(3)));
-        // With the same words, it may look otherwise on purpose.
-        const bool isThere = text == other || (lm::isTextIn(text, other) && !lm::isTextIn(other, text));
-        if (!isThere || !lm::isTextIn(row.get_string(0), row.get_string(2)))
-            return false;
-        hasText = hasText || !lm::isBlankText(QString::fromStdString(text));
-    }
-    return hasText;
-}
-
-QString GetState(const QString& database)
-{
-    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    if (!hasHistory(connection))
-        return {};
-    sqlite3_statement last(connection, "select RUN || ' ' || CHANGES from HISTORY order by PKID desc limit 1");
-    sqlite3_cursor row = last.execute_reader();
-    return row.read() ? row.get_qstring(0) : QString();
-}
-
-bool GoesOnFrom(const QString& database, const QString& former, const QString& state)
-{
-    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    sqlite3_statement(connection, "attach database ? as former").bind_all(former).execute();
-    return hasHistory(connection) &&
-           sqlite3_statement(connection,
-                             "select exists (select 1 from main.HISTORY where RUN = ? and CHANGES >= ?) and "
-                             "not exists (select PKID from former.SECTIONS except select PKID from "
-                             "main.SECTIONS)")
-                   .bind_all(state.section(u' ', 0, 0), state.section(u' ', 1).toInt())
-                   .execute_int() != 0;
-}
-
-std::uint32_t CountChanges(const QString& database)
-{
-    constexpr int place = 24; // of the database's own counter
-    QFile file(database);
-    const QByteArray count = file.open(QIODevice::ReadOnly) && file.seek(place) ? file.read(sizeof(quint32)) : "";
-    return count.size() == sizeof(quint32) ? qFromBigEndian<quint32>(count.constData()) : 0;
 }
 
 void ReplaceText(const QString& database, const QString& other)
@@ -452,7 +331,7 @@ bool CLMUserBookManager::Reconnect() const
         m_database.set_busy_timeout(patience);
         lm::keepInOneFile(m_database);
         m_words.clear(); // another computer may have written there
-        m_run.clear();
+        m_history.interrupt();
         m_itemsVersion = m_othersVersion = 0;
         return true;
     } catch (const database_error&) {
@@ -516,11 +395,10 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* prob
         }
         lm::requireFileInPlace(m_database);
         sqlite3x::sqlite3_txn transaction(m_database);
-        if (!hasHistory(m_database))
-            BeginHistory();
+        m_history.begin();
         const bool isDone = work();
         if (isDone) {
-            NoteChange();
+            m_history.noteChange();
             transaction.commit();
         }
         return isDone;
@@ -532,32 +410,6 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* prob
             emit failed(reason);
         return false;
     }
-}
-
-/// Copies that were given away before know the book by what it said then.
-void CLMUserBookManager::BeginHistory()
-{
-    QString before;
-    try {
-        before = fingerprintOf(m_database);
-    } catch (const database_error&) {
-        // What is damaged can still be written on.
-    }
-    m_database.execute("create table HISTORY (PKID integer primary key, RUN text, CHANGES integer)");
-    sqlite3_statement(m_database, "insert into HISTORY (RUN, CHANGES) values (?, 0)").bind_all(before).execute();
-}
-
-/// Each run of changes has a name that is nowhere else: a book that has it goes on from there.
-void CLMUserBookManager::NoteChange()
-{
-    sqlite3_statement(m_database, "update HISTORY set CHANGES = CHANGES + 1 where RUN = ? and "
-                                  "PKID = (select max(PKID) from HISTORY)")
-        .bind_all(m_run)
-        .execute();
-    if (m_database.changes() > 0)
-        return;
-    m_run = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    sqlite3_statement(m_database, "insert into HISTORY (RUN, CHANGES) values (?, 1)").bind_all(m_run).execute();
 }
 
 template <class... Values>
@@ -579,7 +431,7 @@ std::optional<std::string> CLMUserBookManager::GetSectionData(std::int32_t secti
         sqlite3_cursor rows = statement.bind_all(section).execute_reader();
         if (!rows.read())
             return {};
-        return unpack(rows.get_blob(0));
+        return unpackText(rows.get_blob(0));
     });
 }
 
@@ -588,7 +440,7 @@ bool CLMUserBookManager::SetSectionData(std::int32_t section, const std::string&
     const auto text = QString::fromStdString(html);
     return Change([&] {
         sqlite3_statement update(m_database, "update SECTIONS set RAWDATA = ?1 where PKID = ?2");
-        update.bind_blob(1, pack(text));
+        update.bind_blob(1, packText(text));
         update.bind(2, section);
         update.execute();
         if (m_database.changes() == 0)
@@ -644,7 +496,7 @@ void CLMUserBookManager::IndexAllWords()
 {
     sqlite3_statement texts(m_database, "select PKID, RAWDATA from SECTIONS");
     for (sqlite3_cursor row = texts.execute_reader(); row.read();)
-        IndexWords(row.get_int(0), QString::fromStdString(unpack(row.get_blob(1))));
+        IndexWords(row.get_int(0), QString::fromStdString(unpackText(row.get_blob(1))));
 }
 
 // --- the tree

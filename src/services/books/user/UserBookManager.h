@@ -3,6 +3,7 @@
 #include "base/DatabaseCopy.h"
 #include "base/DatabaseOwner.h"
 #include "books/BookStructure.h"
+#include "books/user/BookStates.h"
 #include "books/user/SummaryInfo.h"
 #include "words/SortedLists.h"
 
@@ -29,26 +30,6 @@ void CreateUserBook(const CSummaryInfo& header, const std::vector<std::string>& 
 /// Writes the header of a book anew that was lost: what the library knows, and what the tables tell. Throws a
 /// std::exception when it can't be done.
 void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name);
-
-/// What tells the text of a book from that of others, whatever has become of its file. The file is only read. Throws a
-/// std::exception when it can't be.
-QString GetFingerprint(const QString& database);
-
-/// Whether a book is an earlier state of another one: each of its items stands there in its place, with all its words,
-/// though somebody may have written on. Both files are only read. Throws a std::exception when one can't be.
-bool IsEarlierState(const QString& database, const QString& later);
-
-/// What tells this state of a book from all others, which GoesOnFrom() finds again in later ones. Empty when the book
-/// has not been changed since they are told apart. The file is only read. Throws a std::exception when it can't be.
-QString GetState(const QString& database);
-
-/// Whether a book was once in that state, or had that fingerprint before its states were told apart, and still has all
-/// items of the former one. Both files are only read. Throws a std::exception when one can't be.
-bool GoesOnFrom(const QString& database, const QString& former, const QString& state);
-
-/// How often somebody has written in the book: of a book and its safety copy, the one with more has what was written
-/// last. 0 when nobody can tell.
-std::uint32_t CountChanges(const QString& database);
 
 /// Puts what another book says in the place of what stands in this one, which may be open. Throws a std::exception when
 /// that can't be done; the book then stays as it was.
@@ -132,8 +113,6 @@ public:
     PositionTable FindWord(const QString& word) const;
 
 private:
-    void BeginHistory();
-    void NoteChange();
     void Rescue(const QString& file);
     void Open();
     bool Reconnect() const;
@@ -161,7 +140,7 @@ private:
     mutable std::recursive_mutex m_mutex;
     std::unique_ptr<QTemporaryDir> m_copy; ///< of a book that can only be read
     mutable sqlite3x::sqlite3_connection m_database;
-    mutable QString m_run; ///< of changes, which nobody else has interrupted
+    mutable BookHistory m_history{m_database};
     bool m_isChanging = false;
     std::set<std::int32_t> m_deleted;
     /// The ids of the index's words by lm::wordKey(). Filled by the first search, emptied by a new word, and filled

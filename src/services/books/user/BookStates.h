@@ -1,0 +1,51 @@
+#pragma once
+
+#include "base/Sqlite.h"
+
+#include <QString>
+
+/// How a user book is told from others, and its later states from earlier ones, on whatever computer they were written.
+namespace LMUserBook
+{
+
+/// What tells the text of a book from that of others, whatever has become of its file. The file is only read. Throws a
+/// std::exception when it can't be.
+QString GetFingerprint(const QString& database);
+
+/// Whether a book is an earlier state of another one: each of its items stands there in its place, with all its words,
+/// though somebody may have written on. Both files are only read. Throws a std::exception when one can't be.
+bool IsEarlierState(const QString& database, const QString& later);
+
+/// What tells this state of a book from all others, which GoesOnFrom() finds again in later ones. Empty when the book
+/// has not been changed since they are told apart. The file is only read. Throws a std::exception when it can't be.
+QString GetState(const QString& database);
+
+/// Whether a book was once in that state, or had that fingerprint before its states were told apart, and still has all
+/// items of the former one. Both files are only read. Throws a std::exception when one can't be.
+bool GoesOnFrom(const QString& database, const QString& former, const QString& state);
+
+/// How often somebody has written in the book: of a book and its safety copy, the one with more has what was written
+/// last. 0 when nobody can tell.
+std::uint32_t CountChanges(const QString& database);
+
+/// Each run of changes has a name that is nowhere else: a book that has it goes on from there. It ends when somebody
+/// else may have written in the book.
+class BookHistory
+{
+public:
+    explicit BookHistory(sqlite3x::sqlite3_connection& database)
+        : m_database(database)
+    {
+    }
+
+    /// Within the change that comes next. What the book said before is kept, for copies that were given away by then.
+    void begin();
+    void noteChange();
+    void interrupt() { m_run.clear(); }
+
+private:
+    sqlite3x::sqlite3_connection& m_database;
+    QString m_run;
+};
+
+} // namespace LMUserBook
