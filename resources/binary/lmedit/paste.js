@@ -530,6 +530,9 @@ function cleanHtml(html) {
         if (element.tagName === "IMG" && !element.src)
             element.replaceWith(element.alt);
     }
+    for (const words of page.body.querySelectorAll("span")) // Word puts what its spelling doesn't know into one, such as "Mk"
+        if (!words.hasAttributes())
+            words.replaceWith(...words.childNodes);
     const comments = page.createTreeWalker(page.body, NodeFilter.SHOW_COMMENT);
     for (let comment = comments.nextNode(); comment; comment = comments.nextNode())
         comment.data = "";

@@ -47,6 +47,7 @@ public:
     static QModelIndex findAccented(const QModelIndex& current, bool isOpen);
     /// Whether the name begins with the letters that one has typed, but for accents.
     static bool isMeant(const QString& name);
+    static bool isFirstLetter() { return m_typed.size() == 1; }
 
 protected:
     /// A box that opens a list has one, too.

@@ -168,9 +168,14 @@ void Tree::chooseItem(QTreeWidgetItem* item)
 
 void Tree::keyboardSearch(const QString& typed)
 {
+    if (ListSearch::isFirstLetter())
+        m_markedBefore = currentIndex();
     QTreeWidget::keyboardSearch(typed);
     if (const QModelIndex named = ListSearch::findNumber(currentIndex()); named.isValid())
         setCurrentIndex(named);
+    else if (!ListSearch::isFirstLetter() && m_markedBefore.isValid() &&
+             ListSearch::isMeant(m_markedBefore.data().toString()))
+        setCurrentIndex(m_markedBefore); // its first letter has led to the next one
     else if (const QModelIndex word = ListSearch::findAccented(currentIndex(), isExpanded(currentIndex()));
              word.isValid())
         setCurrentIndex(word);

@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ScreenReader.h"
+#include "kit/WritersClicks.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "shell/CommandIds.h"
@@ -223,7 +224,8 @@ void CLMBookDoc::WriteNote()
 {
     // Out of a pane or another window he comes to write, also when he did so before he went there.
     const bool isJustBack = m_window->notes() && m_window->notes()->GetEditor()->IsJustBack();
-    const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane() && !isJustBack;
+    const bool isClicked = WritersClicks::textLeft(); // he asks for the note, and is in it
+    const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane() && !isJustBack && !isClicked;
     if (isJustBack && m_window->IsReaderInNotes()) // who only listens would take it for the way out
         say(tr("In your note on %1").arg(GetNotedName(m_window->notes()->GetLocation()->GetSection())));
     std::optional<std::int32_t> left;

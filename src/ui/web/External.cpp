@@ -3,18 +3,14 @@
 #include "kit/TypedAhead.h"
 #include "locations/LinkInfo.h"
 #include "markup/PassageText.h"
+#include "web/Copied.h"
 
-#include <QBuffer>
 #include <QClipboard>
-#include <QFile>
 #include <QGuiApplication>
-#include <QImageReader>
 #include <QLocale>
 #include <QMetaMethod>
 #include <QMimeData>
-#include <QMimeDatabase>
 #include <QRegularExpression>
-#include <QUrl>
 
 #include <array>
 
@@ -37,38 +33,6 @@ Value field(const Record* record, Value Record::*member, Value otherwise = {})
 QString dateText(const QDateTime& time, const QString& weekday)
 {
     return QLocale::c().toString(time, weekday + " MMMM d, yyyy HH:mm:ss");
-}
-
-/// The address that holds a picture; empty for a damaged one. What a camera makes is larger than any sheet of paper
-/// shows, and a text with several such photos would stop its page.
-QString addressOf(QByteArray picture, QString kind)
-{
-    constexpr int longestSide = 1600;
-    constexpr int quality = 85;
-    constexpr qsizetype large = 1 << 20;
-    constexpr qsizetype largest = 8 * large;
-    constexpr qint64 manyPixels = 16'000'000; // a sheet that is scanned with 600 dpi has twice as many
-    QBuffer file(&picture);
-    QImageReader reader(&file);
-    if (QImageReader::supportedMimeTypes().contains(kind.toLatin1()) && !reader.canRead())
-        return {};
-    const QSize size = reader.size();
-    const bool isLarge = picture.size() > large || qint64(size.width()) * size.height() > manyPixels;
-    if (isLarge && std::max(size.width(), size.height()) > longestSide && reader.imageCount() <= 1) {
-        reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio));
-        reader.setAutoTransform(true);
-        const QImage image = reader.read();
-        const bool hasAlpha = image.hasAlphaChannel();
-        const QString format = hasAlpha ? "png" : "jpeg";
-        QBuffer smaller;
-        image.convertToFormat(hasAlpha ? QImage::Format_ARGB32 : QImage::Format_RGB32)
-            .save(&smaller, format.toLatin1(), quality);
-        picture = smaller.data();
-        kind = "image/" + format;
-    }
-    if (picture.isEmpty() || picture.size() > largest)
-        return {};
-    return QStringLiteral("data:%1;base64,%2").arg(kind, QString::fromLatin1(picture.toBase64()));
 }
 
 bool isTrue(const QString& text)
@@ -497,36 +461,12 @@ QString CLMExternal::ReadPicture(const QString& address) const
     return m_view.m_addEditorPicture ? lm::readPicture(address) : QString();
 }
 
-bool lm::arePictures(const QList<QUrl>& files)
-{
-    return !files.isEmpty() && std::ranges::all_of(files, [](const QUrl& file) {
-        return file.isLocalFile() && QMimeDatabase().mimeTypeForFile(file.fileName()).name().startsWith(u"image/");
-    });
-}
-
-QString lm::readPicture(const QUrl& address)
-{
-    constexpr qint64 largest = 64 << 20;
-    QFile file(address.toLocalFile());
-    const QString kind = QMimeDatabase().mimeTypeForFile(file.fileName()).name();
-    if (!kind.startsWith(u"image/") || file.size() > largest || !file.open(QIODevice::ReadOnly))
-        return {};
-    return addressOf(file.readAll(), kind);
-}
-
 QString CLMExternal::ReadCopiedPicture() const
 {
     const QMimeData* const copied = QGuiApplication::clipboard()->mimeData();
     if (!copied || !m_view.m_addEditorPicture || (!copied->hasHtml() && copied->hasText())) // the engine pastes that
         return {};
-    // As it was copied: to write a photo as PNG takes seconds.
-    for (const QString kind : {"image/png", "image/jpeg"})
-        if (const QByteArray picture = copied->data(kind); !picture.isEmpty())
-            return addressOf(picture, kind);
-    QByteArray png;
-    QBuffer buffer(&png);
-    qvariant_cast<QImage>(copied->imageData()).save(&buffer, "PNG");
-    return png.isEmpty() ? QString() : addressOf(png, "image/png");
+    return lm::readPicture(*copied);
 }
 
 bool CLMExternal::TellEditorText(const QJsonArray& change)

@@ -51,11 +51,6 @@ struct TypedReference {
     bool isVerse = true; ///< and not a chapter, nor what may mean something else
 };
 
-/// Files that are pictures, by their names.
-bool arePictures(const QList<QUrl>& files);
-/// As a data address; empty when there is none, or it is damaged or too large. Any thread may ask.
-QString readPicture(const QUrl& file);
-
 } // namespace lm
 
 /// Hears where the reader moves a map.

@@ -4,6 +4,7 @@
 #include "kit/ProgressWnd.h"
 #include "kit/SpokenText.h"
 #include "kit/WritersClicks.h"
+#include "web/Copied.h"
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
 #include "words/HtmlWords.h"
@@ -75,43 +76,6 @@ QThreadPool& readers()
 {
     static auto* const pool = new QThreadPool(qApp);
     return *pool;
-}
-
-/// The program that holds it hangs. Each question waits seconds for an answer, and the engine would ask many.
-bool isClipboardSilent()
-{
-    constexpr int moment = 2000;
-    static QElapsedTimer lastSilence;
-    if (lastSilence.isValid() && !lastSilence.hasExpired(moment))
-        return true;
-    QElapsedTimer time;
-    time.start();
-    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    if (!data || !data->formats().isEmpty() || !time.hasExpired(moment))
-        return false;
-    lastSilence.start();
-    return true;
-}
-
-/// From a file manager; the engine would paste their names.
-QList<QUrl> copiedFiles()
-{
-    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    const QList<QUrl> files = data && !data->hasHtml() ? data->urls() : QList<QUrl>();
-    return std::ranges::all_of(files, &QUrl::isLocalFile) ? files : QList<QUrl>();
-}
-
-/// They are on the web, or files that are gone or of another system, or named from a page that is known only there.
-bool leavesPictures(const QMimeData& data)
-{
-    if (!data.hasHtml())
-        return false;
-    static const QRegularExpression picture(R"(<img\b[^>]*\bsrc\s*=\s*["']?((?!data:|lm:)[^"'>\s][^"'>]*))",
-                                            QRegularExpression::CaseInsensitiveOption);
-    for (const QRegularExpressionMatch& found : picture.globalMatch(data.html()))
-        if (const QUrl address(found.captured(1)); !address.isLocalFile() || !QFile::exists(address.toLocalFile()))
-            return true;
-    return false;
 }
 
 /// That the reader sees.
@@ -349,11 +313,11 @@ void HtmlEditing::askSoon()
 /// False when the engine is to paste what the clipboard holds.
 bool HtmlEditing::pastePictures()
 {
-    if (isClipboardSilent()) {
+    if (lm::isClipboardSilent()) {
         emit clipboardSilent();
         return true;
     }
-    if (const QList<QUrl> files = copiedFiles(); !files.isEmpty()) {
+    if (const QList<QUrl> files = lm::copiedFiles(); !files.isEmpty()) {
         insertFiles(files);
         return true;
     }
@@ -362,7 +326,7 @@ bool HtmlEditing::pastePictures()
     if (data && data->hasImage() && !data->hasHtml() && !data->hasText() &&
         qvariant_cast<QImage>(data->imageData()).isNull())
         emit pictureUnread();
-    if (data && !data->hasImage() && leavesPictures(*data))
+    if (data && !data->hasImage() && lm::leavesPictures(*data))
         emit picturesLeft();
     return false;
 }
@@ -520,7 +484,7 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
         return true;
     if (isPaste)
         keepCopied();
-    if (type == QEvent::Drop && leavesPictures(*static_cast<QDropEvent*>(event)->mimeData()))
+    if (type == QEvent::Drop && lm::leavesPictures(*static_cast<QDropEvent*>(event)->mimeData()))
         emit picturesLeft();
     if (type == QEvent::Drop) // and goes on here, not where it was taken from
         later([this] {

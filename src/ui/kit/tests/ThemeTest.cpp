@@ -35,6 +35,7 @@ private slots:
     void listsHaveTheirMenuOnEveryKeyboard();
     void aNumberMeansJustThatOne();
     void greekWordsNeedNoAccents();
+    void theMarkedNameMayBeTypedAgain();
     void suggestionsTakeNothingFromTheirField();
     void blanksBelongToWhatIsTypedInAClosedList();
     void keysReachNothingBehindAnOpenList();
@@ -254,6 +255,21 @@ void ThemeTest::aNumberMeansJustThatOne()
     QTest::qWait(QApplication::keyboardInputInterval() + 1);
     QTest::keyClicks(&verses, "1");
     QCOMPARE(verses.currentText(), "1");
+}
+
+/// Its first letter alone would lead to the next one.
+void ThemeTest::theMarkedNameMayBeTypedAgain()
+{
+    lm::applyTheme(lm::Theme::blue);
+    lm::Tree topics;
+    for (const char* const name : {"Meat", "Mercy", "Mercy-seat"})
+        new QTreeWidgetItem(&topics, {name});
+    topics.setCurrentItem(topics.topLevelItem(1));
+    topics.show();
+    QTest::keyClicks(&topics, "mercy");
+    QCOMPARE(topics.currentItem()->text(0), "Mercy");
+    QTest::keyClicks(&topics, "-");
+    QCOMPARE(topics.currentItem()->text(0), "Mercy-seat");
 }
 
 void ThemeTest::suggestionsTakeNothingFromTheirField()

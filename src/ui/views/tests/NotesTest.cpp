@@ -447,6 +447,16 @@ private slots:
         QVERIFY(FindDocView<CLMView>(bible)->hasFocus());
     }
 
+    void whoClicksForANoteWhileHeWritesItStaysInIt()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        QTest::mouseClick(m_program->windowHandle(), Qt::LeftButton, {}, QPoint(m_program->width() / 2, 3));
+        m_program->commands().run(lm::addNoteCommand);
+        QTest::keyClicks(QApplication::focusWidget(), " so");
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved so", patience);
+    }
+
     void whoHitsTheMarkOfANoteWritesInItByTheKey()
     {
         CLMBookDoc* const bible = openAt("John 3:16");

@@ -220,7 +220,7 @@ void HtmlEditingTest::linksATypedReference()
     QFETCH(QString, html);
     m_view->m_findReference = [](const QString& typed) {
         QRegularExpressionMatch last;
-        typed.lastIndexOf(QRegularExpression("\\d[a-d]?"), -1, &last);
+        std::ignore = typed.lastIndexOf(QRegularExpression("\\d[a-d]?"), -1, &last);
         const bool isChapter = typed.contains(QRegularExpression("\\pL \\d+,[ \u00a0]$"));
         return lm::TypedReference{.start = 4, .end = int(last.capturedEnd()), .url = "lm://x", .isVerse = !isChapter};
     };
@@ -623,9 +623,9 @@ void HtmlEditingTest::whoComesBackUndoesOneThingAfterTheOther()
                                              {"John", ""}};
     const auto show = [&](const QString& name) {
         m_editing->ShowText({.name = name,
-                             .read = [&stored, name] { return stored.at(name); },
+                             .read = [name] { return stored.at(name); },
                              .keep =
-                                 [&stored, name](const QString& html, const QString&, bool) {
+                                 [name](const QString& html, const QString&, bool) {
                                      stored.at(name) = html; // another thread may do so
                                      return QString();
                                  }});

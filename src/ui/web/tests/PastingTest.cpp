@@ -321,6 +321,8 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
     QTest::newRow("plain, in a list") << item << plain << linked.arg(john, psalm);
     QTest::newRow("with looks") << line << "<b>See John 3:16</b> and"
                                 << "<b>See " + john + "</b> and";
+    QTest::newRow("in pieces") << line << "<b>See <span class=SpellE>John</span> 3:16</b>"
+                               << "<b>See " + john + "</b>";
     QTest::newRow("a link already") << line << other << other;
     QTest::newRow("of another book by what stands before it") << "<p>See 1%1 here</p>"
                                                               << " John 3:16"
