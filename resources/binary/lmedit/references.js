@@ -47,7 +47,9 @@ function linkTypedReference(lineEnd = "") {
     document.execCommand("createLink", false, found.url);
     const gap = typed.length - found.end;
     const link = selection.focusNode.parentElement.closest("a");
-    const behind = link?.nextSibling;
+    let behind = link?.nextSibling;
+    while (behind?.firstChild) // a long passage stands in an element, which the link has parted
+        behind = behind.firstChild;
     if (gap < 0) {
         selection.collapse(link.firstChild, typed.length - found.start);
     } else if (behind) {
@@ -165,7 +167,9 @@ function linkNextReference() {
     selection.setBaseAndExtent(next, start, next, start + text.length);
     document.execCommand("createLink", false, found.url);
     const link = selection.anchorNode.parentElement.closest("a");
-    const before = link.previousSibling;
+    let before = link.previousSibling;
+    while (before?.lastChild)
+        before = before.lastChild;
     selection.collapse(before ?? link.firstChild, before?.length ?? 0);
 }
 

@@ -30,6 +30,7 @@ private slots:
     void framesKeepTheirRoom();
     void referencesBecomeLinksAsIfTheyWereTyped_data();
     void referencesBecomeLinksAsIfTheyWereTyped();
+    void referencesAreWrittenInALongPassage();
     void thousandsOfLevelsArePastedAsSome();
     void aLongLineIsPastedAndUndone();
     void aLongPlainLineIsPastedAndUndone();
@@ -342,6 +343,30 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
                                          << "ful";
     QTest::newRow("behind a tab") << line << "\tJohn"
                                   << "<span style=\"white-space:pre\">\t</span>John";
+}
+
+/// A chapter comes in one piece, in which the reader writes as anywhere.
+void PastingTest::referencesAreWrittenInALongPassage()
+{
+    m_view->m_findReference = [](const QString& typed) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("John \\d+:\\d+(?=\\W*$)").match(typed);
+        if (!found.hasMatch())
+            return {};
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()), "lm://x"};
+    };
+    m_editing->ShowText("<p>Read:</p>");
+    QVERIFY(settle());
+    auto* const data = new QMimeData;
+    data->setHtml("<div>" + QString("<b>1</b> killed all the day, ").repeated(60) + "</div>");
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    evaluate(*m_view, "{ const words = document.querySelectorAll('b')[30].nextSibling;"
+                      "document.getSelection().collapse(words, ' killed '.length); }");
+    QTest::keyClicks(m_view->focusProxy(), "so John 3:16 which is old, ");
+    QVERIFY(settle());
+    const QString text = evaluate(*m_view, "document.body.innerText").toString();
+    QVERIFY2(text.contains("1 killed so John 3:16 which is old, all the day, 1"), qPrintable(text));
 }
 
 void PastingTest::referencesBecomeLinksAsIfTheyWereTyped()
