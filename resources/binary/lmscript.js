@@ -16,6 +16,7 @@ let verses = []; // the number of each anchor's; 0 for none
 let last = -1;
 let opened = -1; // the anchor of the section that the reader is at, such as a chapter
 let clickedVerse = -1; // since he is there
+let clickedPlace = null; // in other books
 
 function findAnchors() {
     anchors = [...bookView.querySelectorAll("a[name]")];
@@ -214,6 +215,7 @@ function followTab() {
 function moveMarker(index, isChosen = false) {
     last = opened = index;
     clickedVerse = -1;
+    clickedPlace = null;
     positionMarker(index);
     if (!isAtLink)
         leaveLink(anchors[index]);
@@ -603,14 +605,25 @@ function AddBookmarkSideBar(y) {
         addBookmark(word, findVerseInLine(place));
 }
 
-/** Called by the program it means the current verse, or the line of the marker. */
+/** Whichever button he pressed there, also for the menu. */
+function noteClickedPlace(event) {
+    clickedPlace = bookView.contains(event.target) ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
+}
+
+/** That in which he has clicked last, as long as he sees it, else that of the marker. */
+function getTopOfLine() {
+    const { top, height } = clickedPlace?.getClientRects()[0] ?? {};
+    return isInSight(top) ? top + height / 2 : marker.getBoundingClientRect().top;
+}
+
+/** Called by the program it means the current verse, in other books a line. */
 function sidebarclicked(event) {
     if (g_NOBOOKMARKS || event?.target.className === "bookmark")
         return;
     if (!event && isBible() && last >= 0)
         addBookmark(1);
     else
-        AddBookmarkSideBar(event ? event.clientY : marker.getBoundingClientRect().top);
+        AddBookmarkSideBar(event ? event.clientY : getTopOfLine());
 }
 
 /** The same for the verse in which the reader has clicked last. */
@@ -811,6 +824,7 @@ function showBookText(state) {
 history.scrollRestoration = "manual";
 watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
+document.addEventListener("mousedown", noteClickedPlace);
 document.addEventListener("keydown", event => beginSelection(event, getMeantVerse));
 document.addEventListener("keydown", beginWayBack);
 document.addEventListener("keydown", event => {

@@ -107,7 +107,7 @@ function getTextBehindCaret() {
     const text = document.createRange();
     text.selectNodeContents(paragraph);
     text.setStart(focusNode, focusOffset);
-    const isEnd = element => (isBlock(element) || /^(BR|TD)$/.test(element.nodeName)) && text.comparePoint(element, 0) === 0;
+    const isEnd = element => (isBlock(element) || /^(BR|TD|TH)$/.test(element.nodeName)) && text.comparePoint(element, 0) === 0;
     const end = [...paragraph.querySelectorAll("*")].find(isEnd);
     if (end)
         text.setEndBefore(end);

@@ -275,7 +275,7 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     QTest::keyClick(page, Qt::Key_Return);
     QTRY_COMPARE(html(), "<p>Joy</p><p>" + link);
 
-    m_editing->ShowText("<table><tbody><tr><td><br></td><td><br></td></tr></tbody></table>");
+    m_editing->ShowText("<table><tbody><tr>\n<td><br></td>\n<td><br></td></tr></tbody></table>"); // as spreadsheets do
     QVERIFY(settle());
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('td'), 0)");
     QTest::keyClicks(page, "John 3:16");

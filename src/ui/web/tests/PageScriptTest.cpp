@@ -106,6 +106,7 @@ private slots:
     void markerStandsAtTheReadersVerse();
     void theMenuOfATitleIsForItsFirstVerse();
     void aBookmarkIsForTheVerseThatWasClicked();
+    void aBookmarkIsForTheLineThatWasClicked();
     void keysSelectInTheVerseThatWasClicked();
     void theMenuKeyLeavesTheReaderAtHisVerse();
     void wheelMovesTheMarkerAndTurnsThePage();
@@ -668,6 +669,16 @@ void PageScriptTest::aBookmarkIsForTheVerseThatWasClicked()
     QCOMPARE(m_view->marks[0].position, 17);
     QCOMPARE(m_view->calledAfter, "T:5");
     QVERIFY(m_view->told.isEmpty()); // he stays at his own
+}
+
+void PageScriptTest::aBookmarkIsForTheLineThatWasClicked()
+{
+    QVERIFY(showPage(*m_view, page(4).replace("class=\"bible\"", "class=\"book\"")));
+    evaluate(*m_view, "GoToAnchor('T:3'); { const word = getWordRange(20).getBoundingClientRect();"
+                      "document.querySelector('p').dispatchEvent(new MouseEvent('mousedown', {bubbles: true, button: 2,"
+                      "clientX: word.left + 3, clientY: word.top + 8})) } sidebarclicked()");
+    QCOMPARE(m_view->marks.size(), 1u);
+    QCOMPARE(m_view->marks[0].position, 17);
 }
 
 void PageScriptTest::keysSelectInTheVerseThatWasClicked()
