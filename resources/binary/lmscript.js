@@ -425,8 +425,11 @@ function positionRibbons() {
  */
 function getMarkStyle(colour) {
     const parts = [colour & 0xff, (colour >> 8) & 0xff, (colour >> 16) & 0xff];
-    const light = lighten(parts, Math.max(0.6, 0.35 + 0.65 * getLightness(parts)));
-    return `background-color: ${light}; --deep: ${darken(parts, mostOfDarkGround)}`;
+    const least = Math.max(0.6, 0.35 + 0.65 * getLightness(parts));
+    let light = parts;
+    for (let white = 0; getLightness(light) < least; white += 0.02) // mixed as by the eye: orange stays orange
+        light = parts.map(part => Math.round(part + (255 - part) * white));
+    return `background-color: rgb(${light.join()}); --deep: ${darken(parts, mostOfDarkGround)}`;
 }
 
 /**

@@ -118,17 +118,25 @@ QIcon colorIcon(const QColor& color)
 }
 
 /// As getMarkStyle() in lmscript.js has it on light pages.
+QColor markerColor(std::int32_t color)
+{
+    const QColor pure = toColor(color);
+    const auto lightnessOf = [](const QColor& mixed) {
+        const auto toLight = [](double part) { return std::pow(part, 2.2); };
+        return 0.2126 * toLight(mixed.redF()) + 0.7152 * toLight(mixed.greenF()) + 0.0722 * toLight(mixed.blueF());
+    };
+    const double least = std::max(0.6, 0.35 + 0.65 * lightnessOf(pure));
+    QColor soft = pure;
+    for (double white = 0; lightnessOf(soft) < least; white += 0.02) {
+        const auto mix = [white](int part) { return int(std::lround(part + (255 - part) * white)); };
+        soft.setRgb(mix(pure.red()), mix(pure.green()), mix(pure.blue()));
+    }
+    return soft;
+}
+
 QIcon highlightIcon(std::int32_t color)
 {
-    constexpr double eye = 2.2;
-    const QColor pure = toColor(color);
-    const auto toLight = [](double part) { return std::pow(part, eye); };
-    const double lightness =
-        0.2126 * toLight(pure.redF()) + 0.7152 * toLight(pure.greenF()) + 0.0722 * toLight(pure.blueF());
-    const double least = std::max(0.6, 0.35 + 0.65 * lightness);
-    const double white = lightness < least ? (least - lightness) / (1 - lightness) : 0;
-    const auto soften = [&](double part) { return std::pow(toLight(part) + (1 - toLight(part)) * white, 1 / eye); };
-    return colorIcon(QColor::fromRgbF(soften(pure.redF()), soften(pure.greenF()), soften(pure.blueF())));
+    return colorIcon(markerColor(color));
 }
 
 QIcon treeIcon(TreeIcon icon)

@@ -13,6 +13,7 @@ QIcon icon(const QString& name, const QString& nameWhenOpen = {});
 /// A square of one colour, for commands that choose one.
 QIcon colorIcon(const QColor& color);
 /// Highlights are softer on the page than the colour that they are kept as.
+QColor markerColor(std::int32_t color);
 QIcon highlightIcon(std::int32_t color);
 
 /// What the program's trees show before an item.

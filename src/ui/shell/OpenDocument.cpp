@@ -262,6 +262,19 @@ CLMLocationPtr findLastPlace(lm::BookId book)
     return nullptr;
 }
 
+/// Where he left the book, if nothing has led it to a place, or to no other than the day of which he was writing.
+CLMLocationPtr findPlaceToReadOn(const CLMBookLocation& shown)
+{
+    const CLMLocationPtr last = findLastPlace(shown.GetBookId());
+    const CLMBookPtr book =
+        last && shown.GetSection() ? LM::services().m_bookCache->GetBook(shown.GetBookId()) : nullptr;
+    if (!book)
+        return shown.GetSection() == 0 ? last : nullptr;
+    const std::int32_t section = dynamic_cast<const CLMBookLocation&>(*last).GetSection();
+    const auto ofDay = book->GetStructure()->GetChildKeys(shown.GetSection());
+    return std::ranges::find(ofDay, section, &CLMBookStructure::Child::key) == ofDay.end() ? nullptr : last;
+}
+
 /// When that fails, the user is told the reason that is known already, else what the document says.
 CLMDocBase* openFile(const QString& path, const QString& knownReason)
 {
@@ -454,17 +467,17 @@ CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)
     if (noted && !record)
         return nullptr;
     const QString path = GetDocTypePath(type, record);
+    const bool isNew = record && !FindOpenBookDocument(record->BOOKID);
     CLMDocBase* const document = path.isEmpty() ? nullptr : OpenDocumentFile(path);
     if (!document || !record)
         return document;
     document->SetBookRecord(record);
-    const auto shown = ParseBookLocationUrl(document->GetURL());
-    if (shown && shown->GetSection() == 0) // nothing has led it to a place
-        if (const CLMLocationPtr last = findLastPlace(record->BOOKID)) {
-            document->OnSync(last, true);
-            if (auto* const view = FindDocView<CLMLanternistView>(document))
-                view->SetReadingPlace({}); // Back doesn't lead to the title page, which he hasn't seen
-        }
+    const auto shown = isNew ? ParseBookLocationUrl(document->GetURL()) : nullptr;
+    if (const CLMLocationPtr last = shown ? findPlaceToReadOn(*shown) : nullptr) {
+        document->OnSync(last, true);
+        if (auto* const view = FindDocView<CLMLanternistView>(document))
+            view->SetReadingPlace({}); // Back doesn't lead to the title page, which he hasn't seen
+    }
     return document;
 }
 

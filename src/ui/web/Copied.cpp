@@ -9,6 +9,7 @@
 #include <QMimeData>
 #include <QMimeDatabase>
 #include <QRegularExpression>
+#include <QSet>
 
 #include <algorithm>
 
@@ -23,12 +24,20 @@ static QString addressOf(QByteArray picture, QString kind)
     constexpr qint64 manyPixels = 16'000'000; // a sheet that is scanned with 600 dpi has twice as many
     QBuffer file(&picture);
     QImageReader reader(&file);
-    if (QImageReader::supportedMimeTypes().contains(kind.toLatin1()) && !reader.canRead())
+    // Scanners and phones have others.
+    static const QSet<QString> kindsOfPages{
+        "image/png", "image/jpeg", "image/gif", "image/bmp", "image/webp", "image/svg+xml", "image/vnd.microsoft.icon"};
+    const bool isForPages = kindsOfPages.contains(kind);
+    if ((!isForPages || QImageReader::supportedMimeTypes().contains(kind.toLatin1())) && !reader.canRead())
+        return {};
+    if (!isForPages && reader.imageCount() > 1) // sheets of which only the first would come
         return {};
     const QSize size = reader.size();
-    const bool isLarge = picture.size() > large || qint64(size.width()) * size.height() > manyPixels;
-    if (isLarge && std::max(size.width(), size.height()) > longestSide && reader.imageCount() <= 1) {
-        reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio));
+    const bool isLarge = (picture.size() > large || qint64(size.width()) * size.height() > manyPixels) &&
+                         std::max(size.width(), size.height()) > longestSide && reader.imageCount() <= 1;
+    if (isLarge || !isForPages) {
+        if (std::max(size.width(), size.height()) > longestSide)
+            reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio));
         reader.setAutoTransform(true);
         const QImage image = reader.read();
         const bool hasAlpha = image.hasAlphaChannel();

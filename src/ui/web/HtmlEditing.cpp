@@ -531,6 +531,8 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         m_hasPlace = false;
         m_isOnLink = true;
     }
+    if (key.key() == Qt::Key_Home || key.key() == Qt::Key_End) // there is the text's beginning or end, and no link
+        m_isOnLink = false;
     // It turns pages, unless a letter follows. Where there is but one it mustn't delete the line that he has marked to
     // read along.
     const bool isBlank = key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection());

@@ -58,11 +58,6 @@ std::int32_t firstWord(const CLMBookMark& mark)
 
 } // namespace
 
-QColor colorOf(const CLMBookMark& highlight)
-{
-    return toColor(highlight.GetColor());
-}
-
 BookmarkModel::BookmarkModel(const CLMAnnotationStore& store, LMLibrary::CLibrary& library, QObject* parent)
     : QAbstractTableModel(parent)
     , m_store(store)

@@ -69,7 +69,4 @@ private:
     Qt::SortOrder m_sortOrder = Qt::AscendingOrder;
 };
 
-/// The colour as the screen knows it.
-QColor colorOf(const CLMBookMark& highlight);
-
 } // namespace lm

@@ -1,5 +1,6 @@
 #include "views/bookmarks/BookmarkTable.h"
 
+#include "kit/Icons.h"
 #include "kit/Theme.h"
 
 #include <QClipboard>
@@ -133,11 +134,7 @@ void BookmarkTable::drawRow(QPainter* painter, const QStyleOptionViewItem& optio
     if (isSelected) {
         painter->fillRect(option.rect, colors().selected);
     } else if (mark.IsHighlight()) {
-        // As thin as a marker's, so that black words can be read in any theme.
-        QColor thin = colorOf(mark);
-        thin.setAlphaF(0.5F);
-        painter->fillRect(option.rect, Qt::white);
-        painter->fillRect(option.rect, thin);
+        painter->fillRect(option.rect, markerColor(mark.GetColor())); // black words can be read there in any theme
     }
     ReportTable::drawRow(painter, option, index);
 

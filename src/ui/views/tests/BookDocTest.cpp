@@ -876,6 +876,30 @@ private slots:
         QCOMPARE(m_program->open(kingJames)->GetLocation()->GetSection(), 0);
     }
 
+    void whoClosesHisDiaryGoesOnInTheItemOfTheDay()
+    {
+        QTemporaryDir folder;
+        LMUserBook::CSummaryInfo header(folder.path());
+        header.SetBookId(lm::BookId(0xFF0003));
+        header.SetUserBookType(LMUserBook::Organisation::Dates);
+        LMUserBook::CreateUserBook(header);
+        LM::CLMGlobalObjects::Instance().m_bookFactory->AddKind("KD4.udf",
+                                                                [] { return std::make_shared<CLMUserBook>(noRuns); });
+        LMLibrary::_sBook record;
+        record.BOOKID = lm::BookId(0xFF0003);
+        record.CATEGORY = ebcUserBooks;
+        record.TITLE = "Diary";
+        record.LOCATION = header.GetDatabasePath();
+        QVERIFY(LM::services().m_library->AddBook(record));
+        CLMDocBase* const diary = OpenBookById(lm::BookId(0xFF0003));
+        const auto* const view = FindDocView<CLMView>(diary);
+        const auto structure = std::dynamic_pointer_cast<CLMUserBook>(view->GetBook())->GetUserBookStructure();
+        const std::int32_t evening = structure->AddItem(view->GetSection(), "Evening", {});
+        diary->ShowLocation(std::make_shared<CLMBookLocation>(lm::BookId(0xFF0003), evening));
+        QVERIFY(m_program->documents().close(diary));
+        QCOMPARE(FindDocView<CLMView>(OpenBookById(lm::BookId(0xFF0003)))->GetSection(), evening);
+    }
+
     void aStudyViewShowsTheSameLines()
     {
         m_program->open(kingJames)->ShowLocation(verse(3, 1));

@@ -34,6 +34,7 @@ private slots:
     void keysThatWaitEnlargeThePageOnce();
     void returnTakesNoWordsThatAreOnlyMarked();
     void whatIsOnlyReadIsWrittenByKeysAndDrops();
+    void whoLeavesALinkForTheEndWritesThere();
     void whatIsDroppedStaysInItsLineWhenThatMoves();
     void anotherTextTakesThePlaceOfThisOne();
     void noTextLeadsItsPageAway();
@@ -351,6 +352,24 @@ void HtmlEditingTest::whatIsOnlyReadIsWrittenByKeysAndDrops()
     QDropEvent drop(behind, Qt::CopyAction, &verse, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(m_view.get(), &drop);
     QTRY_COMPARE(evaluate(*m_view, "first.textContent"), "Peacebe with you");
+}
+
+void HtmlEditingTest::whoLeavesALinkForTheEndWritesThere()
+{
+    const QByteArray text = "<p id=first>See <a href='lm://x'>John 3:16</a></p><p>Peace</p>";
+    m_editing->SetDesignMode(false);
+    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() + text + MakeHtmlPageTail()->bytes()));
+    evaluate(*m_view, "isOwnText = true");
+    connect(m_editing, &HtmlEditing::writingWanted, this, [this] { m_editing->SetDesignMode(true); });
+    const QSignalSpy followed(m_view.get(), &CLMHtmlView::linkClicked);
+    QWidget* const page = m_view->focusProxy();
+    QTest::keyClick(page, Qt::Key_Tab);
+    QTRY_COMPARE(evaluate(*m_view, "document.activeElement.nodeName"), "A");
+    QTest::keyClick(page, Qt::Key_End, Qt::ControlModifier);
+    QTest::keyClick(page, Qt::Key_Return);
+    QTest::keyClicks(page, "and joy");
+    QTRY_VERIFY2(html().endsWith("<p>Peace</p><p>and joy</p>"), qPrintable(html()));
+    QCOMPARE(followed.count(), 0);
 }
 
 void HtmlEditingTest::whatIsDroppedStaysInItsLineWhenThatMoves()

@@ -43,6 +43,7 @@ private slots:
     void whatLayOnTheClipboardIsPastedThoughThePageWasBusy();
     void aPictureFromTheWebIsPasted();
     void aCopiedPhotoComesAsItIs();
+    void aScannedSheetComesAsAPageCanShowIt();
     void whoPastesNothingWritesOnAsHeChooses();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks_data();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
@@ -585,6 +586,20 @@ void PastingTest::aCopiedPhotoComesAsItIs()
     QApplication::clipboard()->setMimeData(data);
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/jpeg;base64," + file.toBase64()), qPrintable(html()));
+}
+
+void PastingTest::aScannedSheetComesAsAPageCanShowIt()
+{
+    QTemporaryDir folder;
+    const QString sheet = folder.filePath("sheet.tif");
+    QImage scan(2, 2, QImage::Format_RGB32);
+    scan.fill(Qt::red);
+    QVERIFY(scan.save(sheet, "TIFF"));
+    auto* const data = new QMimeData;
+    data->setUrls({QUrl::fromLocalFile(sheet)});
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/jpeg;base64,"), qPrintable(html()));
 }
 
 void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks_data()
