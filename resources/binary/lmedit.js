@@ -10,6 +10,7 @@ const editedText = getTextElement();
 let toldText = ""; // what the program knows
 let isChanged = false; // what can be done again before that belongs to another text
 let isReplaced = false; // all that stood here, by letters: who hits Ctrl for Shift at a capital A may not have seen it
+let isGivenBack = false; // the same, undone: it stands marked
 let isTold = true;
 let isForgetting = false;
 
@@ -813,7 +814,11 @@ editedText.addEventListener("beforeinput", leaveBox);
 editedText.addEventListener("beforeinput", partBehindTab);
 editedText.addEventListener("beforeinput", writeBehindPasted);
 editedText.addEventListener("beforeinput", beginStep);
-editedText.addEventListener("input", event => isReplaced &&= event.inputType !== "historyUndo");
+editedText.addEventListener("input", event => {
+    const isUndone = event.inputType === "historyUndo";
+    isGivenBack ||= isReplaced && isUndone;
+    isReplaced &&= !isUndone;
+});
 editedText.addEventListener("focus", () => typedLetters = -1);
 editedText.addEventListener("blur", linkLastReference);
 editedText.addEventListener("keydown", indent);
@@ -915,6 +920,7 @@ document.addEventListener("visibilitychange", () => {
 });
 
 let signTime = -Infinity; // of the last letter or blank
+let pace = 0; // from one to the next, in milliseconds
 let isSignLast = false; // no other key was hit since
 let slip = null; // Ctrl and a letter that may be meant as a capital
 
@@ -925,8 +931,8 @@ let slip = null; // Ctrl and a letter that may be meant as a capital
 function passSlip(event) {
     if (/^(Control|Shift)$/.test(event.key))
         return;
-    const longestStep = 600; // within a sentence, in milliseconds
-    const longestRest = 2000; // before the next one
+    const longestRest = 2000; // before the next sentence, in milliseconds
+    const longestStep = Math.max(600, 2 * pace); // within it
     const time = event.timeStamp - signTime;
     const isInFlow = time < longestStep;
     const isSign = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
@@ -936,7 +942,7 @@ function passSlip(event) {
         document.execCommand("insertText", false, "A");
     }
     // Who takes back a link, or a look, writes on at once. Who takes back words looks first, however quick he is.
-    const quickStep = 350;
+    const quickStep = Math.max(350, 1.5 * pace);
     if (time < quickStep && slip?.capital === "Z" && /^\p{Ll}$/u.test(event.key) && isSign
         && editedText.textContent.length < slip.length) {
         document.execCommand("redo");
@@ -947,11 +953,16 @@ function passSlip(event) {
         document.execCommand("italic");
         document.execCommand("insertText", false, "I");
     }
+    if (isGivenBack && isSign && !isCollapsed) // he writes on, and not over it
+        document.getSelection().collapseToEnd();
+    isGivenBack = false;
     slip = null;
     const isAtWord = !/\S/.test(focusNode?.data?.[focusOffset - 1] ?? ""); // that begins here
     const capital = event.ctrlKey && isAtWord && event.key.toUpperCase();
     if ((/^[AI]$/.test(capital) && isInFlow) || (capital === "Z" && isSignLast && isCollapsed && time < longestRest))
         slip = { capital, place: [focusNode, focusOffset], length: editedText.textContent.length };
+    if (isSign && isSignLast && time < longestRest)
+        pace += (time - pace) / 4;
     isSignLast = isSign;
     if (isSign || slip)
         signTime = event.timeStamp;

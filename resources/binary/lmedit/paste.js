@@ -288,18 +288,30 @@ function beginListsAtNumbers(page) {
     }
 }
 
-// What some letters of a word processor's font of signs stand for. Other systems don't have it.
-const signs = new Map(Object.entries({
-    J: "☺", K: "😐", L: "☹", C: "👍", D: "👎", E: "☜", F: "☞", G: "☝", H: "☟", "(": "☎", "*": "✉", '"': "✂", T: "❄", V: "✞",
-    X: "✠", Y: "✡", l: "●", n: "■", o: "☐", p: "☐", q: "❑", r: "❒", u: "◆", v: "❖", x: "☒", "§": "▪", "¨": "☐", "«": "★",
-    "Ø": "➢", "ß": "←", "à": "→", "á": "↑", "â": "↓", "è": "➔", "ð": "⇨", "û": "✗", "ü": "✓", "ý": "☒", "þ": "☑",
-}));
+const pairUp = (letters, signs) => Object.fromEntries([...letters].map((letter, i) => [letter, [...signs][i]]));
+
+// What some letters of a word processor's fonts of signs stand for. Other systems don't have them.
+const signsOfFonts = {
+    "wingdings 2": pairUp("£RSPOQ", "☐☑☒✓✗☒"),
+    webdings: pairUp("carYgn", "☐✓✗♥■●"),
+    symbol: {
+        ...pairUp("abgdezhqiklmnxoprsVtufcyw", "αβγδεζηθικλμνξοπρσςτυφχψω"),
+        ...pairUp("ABGDEZHQIKLMNXOPRSTUFCYW", "ΑΒΓΔΕΖΗΘΙΚΛΜΝΞΟΠΡΣΤΥΦΧΨΩ"),
+        ...pairUp("®¬\u00ad¯«ÞÛ£³¹»´¸¥Ö", "→←↑↓↔⇒⇔≤≥≠≈×÷∞√"),
+    },
+    wingdings: {
+        J: "☺", K: "😐", L: "☹", C: "👍", D: "👎", E: "☜", F: "☞", G: "☝", H: "☟", "(": "☎", "*": "✉", '"': "✂", T: "❄", V: "✞",
+        X: "✠", Y: "✡", l: "●", n: "■", o: "☐", p: "☐", q: "❑", r: "❒", u: "◆", v: "❖", x: "☒", "§": "▪", "¨": "☐", "«": "★",
+        "Ø": "➢", "ß": "←", "à": "→", "á": "↑", "â": "↓", "è": "➔", "ð": "⇨", "û": "✗", "ü": "✓", "ý": "☒", "þ": "☑",
+    },
+};
 
 function readSigns(page) {
     const getFont = ({ style, face }) => style?.fontFamily || face;
-    for (const word of page.querySelectorAll("[style*='Wingdings' i], [face='Wingdings' i]")) {
-        if (!/^"?Wingdings"?(,|$)/i.test(getFont(word)))
-            continue; // it has them only for letters of other scripts
+    for (const word of page.querySelectorAll("[style*=font], [face]")) {
+        const signs = signsOfFonts[getFont(word)?.split(",")[0].replace(/["']/g, "").trim().toLowerCase()];
+        if (!signs)
+            continue; // or has them only for letters of other scripts
         const isOwn = text => {
             let around = text.parentElement;
             while (around !== word && !getFont(around))
@@ -309,7 +321,7 @@ function readSigns(page) {
         for (const texts = page.createTreeWalker(word, NodeFilter.SHOW_TEXT); texts.nextNode();)
             if (isOwn(texts.currentNode))
                 texts.currentNode.data = texts.currentNode.data.replace(/./g, letter =>
-                    signs.get(letter) ?? signs.get(String.fromCharCode(letter.charCodeAt() - 0xf000)) ?? letter);
+                    signs[letter] ?? signs[String.fromCharCode(letter.charCodeAt() - 0xf000)] ?? letter);
     }
 }
 
@@ -483,8 +495,9 @@ function cleanHtml(html) {
     makeListsOfParagraphs(page);
     applyRules(page);
     keepPageBreaks(page);
-    for (const heading of page.querySelectorAll("button[aria-expanded], :is(h1, h2, h3, h4, h5, h6, dt) button"))
-        heading.replaceWith(...heading.childNodes); // a click on the page opens what stands below
+    for (const button of page.querySelectorAll("button")) // headings that open what stands below, answers to choose from
+        button.replaceWith(...button.childNodes, button.nextElementSibling?.nodeName === "BUTTON" ? " " : "");
+    keepWhatIsDrawn(page);
     keepFields(page);
     spreadColumns(page);
     keepRoom(page);

@@ -12,6 +12,7 @@
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "kit/Tree.h"
+#include "kit/TypedAhead.h"
 #include "kit/WritingField.h"
 #include "locations/BookLookup.h"
 #include "locations/ReferenceGrammar.h"
@@ -160,7 +161,9 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     addButton(tr("Close"), Accepted);
 
     connect(m_text, &QLabel::linkActivated, this, [this](const QString& passage) {
-        m_answer->setFocus(); // whoever comes back from reading writes
+        m_answer->setFocus(); // he reads there, and writes on here
+        const auto writeOn = [this] { TypedAhead::callForward(*this); };
+        QMetaObject::invokeMethod(this, writeOn, Qt::QueuedConnection);
         if (!OpenDefaultBook(ebcBibles))
             return;
         // The questions mean the same verses whichever Bible is in front.

@@ -530,6 +530,10 @@ void UserBookTest::pagesShowWhatAnItemHolds()
              QStringLiteral("<h3>A</h3><ul><li><a href=\"lm://book/default/16711696/268435458/section\">a&lt;b</a>"
                             "<li><a href=\"lm://book/default/16711696/268435457/section\">and</a></ul>"));
 
+    const std::int32_t hostile = tree->AddItem(amp, QStringLiteral("From somebody else"));
+    QVERIFY(save(*book, hostile, "one <Meta http-equiv=refresh content='0;url=http://x/'>word"));
+    QVERIFY(!pageOf(hostile).contains("<meta", Qt::CaseInsensitive));
+
     const std::int32_t section = tree->AddItem(amp, QStringLiteral("Text"));
     QVERIFY(save(*book, section, "two words"));
     const auto whole = book->GetContent(CLMBookLocation(bookId, section), {.withHead = true, .withTail = true});

@@ -128,6 +128,15 @@ std::optional<std::int32_t> CLMUserBook::FindKey(const CLMBookLocation& location
     return m_structure->FindKey(*location.GetReference(), true);
 }
 
+/// In a text from somebody else, a <meta> may lead the page away, and nobody could write there any more.
+static void keepPage(std::string& text)
+{
+    constexpr std::string_view leading = "<meta", harmless = "<wbr";
+    for (std::size_t at = 0; (at = text.find('<', at)) != std::string::npos; ++at)
+        if (qstrnicmp(text.c_str() + at, leading.data(), leading.size()) == 0)
+            text.replace(at, leading.size(), harmless);
+}
+
 CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest request) const
 {
     const auto* place = dynamic_cast<const CLMBookLocation*>(&location);
@@ -144,6 +153,7 @@ CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest
         return nullptr;
     if (hit)
         text = MarkHits(QString::fromStdString(*text), *hit, m_runs).toStdString();
+    keepPage(*text);
 
     // Editors change what is in the element, and nothing around it.
     if (request.withHead)

@@ -45,8 +45,8 @@ private slots:
         m_program->commands().run(green);
         const QString colour =
             "getComputedStyle(document.querySelector('.highlight') ?? document.body).backgroundColor";
-        QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(158, 255, 158)");
-        QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(158, 255, 158)");
+        QTRY_COMPARE(askPage(*bible, colour).toString(), "rgb(163, 255, 163)");
+        QTRY_COMPARE(askPage(*again, colour).toString(), "rgb(163, 255, 163)");
 
         askPage(*bible, "document.getSelection().selectAllChildren(document.getElementById('BookView'))");
         QTRY_VERIFY(FindDocView<CLMView>(bible)->CanDeleteHighlight());

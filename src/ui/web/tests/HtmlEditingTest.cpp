@@ -465,6 +465,8 @@ void HtmlEditingTest::ctrlForShiftReplacesNothing()
     }
     m_editing->Execute("undo");
     QTRY_VERIFY(!m_editing->IsOn("replaced"));
+    QTest::keyClicks(keys, "Amen"); // what came back stands marked
+    QCOMPARE(html(), "<p>All that he had in this world was lost there. Amen</p>");
 }
 
 void HtmlEditingTest::ctrlForShiftChangesNoLook_data()
@@ -497,7 +499,7 @@ void HtmlEditingTest::ctrlForShiftChangesNoLook()
 void HtmlEditingTest::ctrlForShiftTakesNothingBack_data()
 {
     QTest::addColumn<QString>("written");
-    QTest::addColumn<int>("rest");
+    QTest::addColumn<int>("rest"); // behind it; negative: behind each letter
     QTest::addColumn<int>("times");
     QTest::addColumn<int>("look");
     QTest::addColumn<QString>("next");
@@ -509,6 +511,7 @@ void HtmlEditingTest::ctrlForShiftTakesNothingBack_data()
     QTest::newRow("twice") << sentences << 0 << 2 << 0 << "ion" << true;
     QTest::newRow("a new sentence") << sentences << 0 << 1 << 0 << "Ion" << true;
     QTest::newRow("in a word") << "We sa" << 0 << 1 << 0 << "ion" << true;
+    QTest::newRow("by slow hands") << "We sang of " << -400 << 1 << 450 << "ion" << false;
 }
 
 /// At the "Z" of "Zion". Who takes something back himself writes on in its place.
@@ -523,8 +526,8 @@ void HtmlEditingTest::ctrlForShiftTakesNothingBack()
     QWidget* const keys = m_view->focusProxy();
     m_editing->ShowText("<p><br></p>");
     QVERIFY(settle());
-    QTest::keyClicks(keys, written);
-    QTest::qWait(rest);
+    QTest::keyClicks(keys, written, Qt::NoModifier, std::max(0, -rest));
+    QTest::qWait(std::max(0, rest));
     for (int i = 0; i < times; ++i)
         QTest::keySequence(keys, QKeySequence::Undo);
     QTest::qWait(look);

@@ -273,6 +273,18 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<table style='table-layout: fixed; width: 0px'><col width=100><tr><td>A</td></tr></table>",
         "<table><colgroup><col width=\"100\"></colgroup><tbody><tr><td>A</td></tr></tbody>"
         "</table><div><br></div>");
+    row("signs of other fonts",
+        "<p><span style='font-family:\"Wingdings 2\"'>£</span> yes <span style='font-family:Webdings'>c</span> no "
+        "<span style='font-family:Symbol'>® a</span></p>",
+        "<p><span style=\"font-family:&quot;Wingdings 2&quot;\">☐</span> yes <span "
+        "style=\"font-family:Webdings\">☐</span> no <span style=\"font-family:Symbol\">→ α</span></p>");
+    row("answers to choose from", "<p>How many? <button>7 days</button><button>40 days</button></p>",
+        "<p>How many? 7 days 40 days</p>");
+    row("formula",
+        "<p>Loaves: <math><mn>5</mn><mo>+</mo><msup><mi>x</mi><mn>2</mn></msup></math>, <math><mfrac><mn>1</mn><mn>2"
+        "</mn></mfrac></math> each</p>",
+        "<p>Loaves: 5 + x<sup>2</sup>, 1/2 each</p>");
+    row("sign of a page", "<p><svg width='16' height='16'><path d='M0 0h9'/></svg>Fish</p>", "<p>Fish</p>");
     row("button", "<p><a href='https://x/' style='background-color: green; color: white'>Go</a></p>",
         "<p><a href=\"https://x/\" style=\"background-color: green;\"><span style=\"color: white;\">Go</span></a></p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
