@@ -35,6 +35,8 @@ namespace lm
 namespace
 {
 
+std::vector<HtmlEditor*> editors; ///< all that there are
+
 /// Of the sizes that text can have.
 constexpr int largestSize = 7;
 
@@ -187,6 +189,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
     , m_editing(new HtmlEditing(view))
     , m_problem(new ProblemLine(this))
 {
+    editors.push_back(this);
     m_problem->setContentsMargins(look::gap, look::tight, look::gap, look::tight);
     setIconSize({look::smallIcon, look::smallIcon});
     addPageCommands();
@@ -260,6 +263,7 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
 /// The focus leaves the buttons when little of the editor is left to hear of it.
 HtmlEditor::~HtmlEditor()
 {
+    std::erase(editors, this);
     disconnect(qApp, nullptr, this, nullptr);
 }
 
@@ -522,11 +526,11 @@ void HtmlEditor::showLink(const QString& address)
 
 HtmlEditor* findActiveEditor(const CLMDocBase* document)
 {
-    if (document)
-        for (HtmlEditor* const editor : document->GetMainView()->findChildren<HtmlEditor*>())
-            if (editor->IsWriting())
-                return editor;
-    return nullptr;
+    // Each command asks, and below a long page hang thousands of objects that the engine has made for screen readers.
+    const auto found = std::ranges::find_if(editors, [document](const HtmlEditor* editor) {
+        return editor->IsWriting() && document && document->GetMainView()->isAncestorOf(editor);
+    });
+    return found == editors.end() ? nullptr : *found;
 }
 
 bool canLeaveWaitingTexts(QWidget* window)
