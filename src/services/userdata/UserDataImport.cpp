@@ -111,16 +111,17 @@ public:
             const bool isForeign = std::ranges::find(m_foreignBooks, book) != m_foreignBooks.end();
             const NotePart whole{row.get_string(1), row.get_string(2)};
             int number = 0;
-            bool differs = false;
+            bool differs = false, isShortened = false;
             std::vector<NotePart> missing;
             for (const NotePart& part : partsOf(whole)) {
                 const Known here = findKnown(note, part);
                 number = here.note ? here.note : number;
                 differs = differs || here.differs;
+                isShortened = isShortened || here.isShortened;
                 if (!here.missing.empty())
                     missing.push_back({part.made, here.missing});
             }
-            if (differs)
+            if (differs || (isShortened && missing.empty()))
                 m_merged.differs.push_back(number);
             else
                 ++(missing.empty() ? m_merged.known : m_merged.notes);
@@ -237,6 +238,7 @@ private:
         int note = 0;             ///< its number here; 0 when it isn't
         std::string missing = {}; ///< what doesn't stand there
         bool differs = false;     ///< and may have been deleted or replaced there, since that was written in later
+        bool isShortened = false; ///< in the other one, and since then
     };
 
     /// A note is known by its place, which may have another key in another printing, and the second in which it was
@@ -244,7 +246,8 @@ private:
     Known findKnown(int note, const NotePart& part)
     {
         sqlite3_statement known(
-            m_database, "select here.PKID, here.TEXT, here.CHANGED > note.CHANGED from old.NOTES as note "
+            m_database, "select here.PKID, here.TEXT, here.CHANGED > note.CHANGED, "
+                        "here.CHANGED < note.CHANGED from old.NOTES as note "
                         "join main.NOTES as here on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
                         "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
                         "or here.BOOKID = note.BOOKID and here.MADEIN = note.MADEIN and here.MADEKEY = note.MADEKEY "
@@ -268,7 +271,11 @@ private:
                                 "where SECTIONKEY < 0 and added.PKID <> ?1 and added.CREATED = ?2");
         for (sqlite3_cursor other = added.bind_all(row.get_int(0), part.made).execute_reader(); other.read();)
             leaveOut(other.get_string(0));
-        return {row.get_int(0), missing, !missing.empty() && row.get_int(2) != 0};
+        const bool isLater = row.get_int(2) != 0;
+        const bool isShortened = missing.empty() && row.get_int(3) != 0 &&
+                                 partsOf({{}, row.get_string(1)}).size() == 1 &&
+                                 !isTextIn(row.get_string(1), part.text);
+        return {row.get_int(0), missing, !missing.empty() && isLater, isShortened};
     }
 
     /// At the place of that note, which is in one of the two.

@@ -185,6 +185,23 @@ private slots:
         }
     }
 
+    void whatAColleagueHasTakenOutIsNamed()
+    {
+        const auto write = [](const QString& file, const std::string& text, const std::string& changed) {
+            sqlite3x::sqlite3_connection database(file, sqlite3x::sqlite3_connection::Access::existing);
+            lm::changeRows(database, "update NOTES set TEXT = ?, CHANGED = ?", text, changed);
+        };
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        write(own(), "<p>Sow. And reap.</p>", "2030");
+        for (const auto& [changed, differing] : {std::pair("2029", 0u), std::pair("2031", 1u)}) {
+            write(other(), "<p>Sow.</p>", changed);
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            QCOMPARE(merged.differs.size(), differing);
+            QCOMPARE(m_store.GetNotesInRange(BookId(7)).front().GetText(), "<p>Sow. And reap.</p>");
+        }
+    }
+
     /// What a colleague has written into the reader's note later comes, once, and the reader's words stay as they are.
     void wordsInTheSameParagraphCome()
     {
