@@ -126,6 +126,80 @@ void copyFolder(const QString& from, const QString& to, const GoesOn& goesOn)
     }
 }
 
+/// Read from a copy, as the file may lie where nothing can be written. Empty when it can't be read.
+QString fingerprintOf(const QString& file)
+{
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath(QStringLiteral("book"));
+    try {
+        return copyDatabase(file, copy) ? LMUserBook::GetFingerprint(copy) : QString();
+    } catch (const std::exception&) {
+        return {};
+    }
+}
+
+/// What tells which of two states of a reader's book is the later one, and whether one came from the other.
+struct OwnBook {
+    explicit OwnBook(const QString& location)
+        : file(location)
+    {
+        const LMUserBook::CSummaryInfo header(QFileInfo(file).path());
+        text = fingerprintOf(file);
+        origin = header.GetOriginalState();
+        isOnlyRead = !text.isEmpty() && text == header.GetOrigin();
+        try {
+            state = LMUserBook::GetState(file);
+        } catch (const std::exception&) {
+            // Its words may tell.
+        }
+        hasHistory = !state.isEmpty();
+        if (isOnlyRead || !hasHistory)
+            state = isOnlyRead ? origin : text;
+    }
+
+    /// Each of its items stands in the later one, with all its words.
+    bool isPartOf(const OwnBook& later) const
+    {
+        try {
+            return LMUserBook::IsEarlierState(file, later.file);
+        } catch (const std::exception&) {
+            return false;
+        }
+    }
+
+    QString file;
+    QString text;            ///< its fingerprint; empty when it can't be read
+    QString origin;          ///< the state in which it came from another library; empty when it was begun in this one
+    QString state;           ///< that it has now
+    bool isOnlyRead = false; ///< nobody has written in it since it came
+    bool hasHistory = false; ///< else only its words tell something
+};
+
+/// Nothing of the book there has to come: the one here says it, or has said it.
+bool isKnownState(const OwnBook& there, const OwnBook& here)
+{
+    // What the reader has taken out of a text of his own, he may want back from a backup. Notes on an item that isn't
+    // here any longer come with it.
+    if (LMUserBook::FindState(here.file, there.state))
+        return there.isPartOf(here) ||
+               ((there.isOnlyRead || here.isOnlyRead) && LMUserBook::HasItemsOf(here.file, there.file));
+    const bool isTold = (there.hasHistory && here.hasHistory) || LMUserBook::FindState(there.file, here.state);
+    return !isTold && there.isPartOf(here);
+}
+
+/// The book here came from there, nobody has written in it since, and there somebody has.
+bool isLaterState(const OwnBook& there, const OwnBook& here)
+{
+    if (!here.isOnlyRead)
+        return false;
+    if (!there.hasHistory)
+        return here.isPartOf(there);
+    // One that came there from here, or both from somebody else, was in that state before.
+    const auto sent = LMUserBook::FindState(there.file, here.origin);
+    return sent && sent > LMUserBook::FindState(there.file, there.origin) &&
+           LMUserBook::HasItemsOf(there.file, here.file);
+}
+
 class BookImport
 {
 public:
@@ -181,14 +255,18 @@ public:
                 others, [&isSame](const BookPtr& other) { return isThere(*other) && isSame(*other); });
             return same == others.end() ? nullptr : *same;
         };
-        const BookPtr same = find(comparison(book, file));
-        return same || book.CATEGORY != ebcUserBooks ? same : find([&](const _sBook& other) {
-            return !m_come.contains(other.BOOKID) && isOneWork(book, other) && isEarlierState(file, other.LOCATION);
+        const auto isSame = comparison(book, file);
+        if (book.CATEGORY != ebcUserBooks)
+            return find(isSame);
+        const BookPtr same = find([&](const _sBook& other) { return isSame(other) && !isOfAnother(other, book); });
+        return same ? same : find([&](const _sBook& other) {
+            return !m_come.contains(other.BOOKID) && isOneWork(book, other) &&
+                   isKnownState(OwnBook(file), OwnBook(other.LOCATION));
         });
     }
 
-    /// An own book that came before, and in which nobody has written here since: somebody has gone on writing
-    /// elsewhere.
+    /// An own book that came from there before, and in which nobody has written here since: there somebody has. Where
+    /// another book there says what it does, that is the same.
     BookPtr findEarlierState(const _sBook& book)
     {
         const QString file = book.CATEGORY == ebcUserBooks ? find(book.LOCATION) : QString();
@@ -197,8 +275,11 @@ public:
         for (const BookPtr& here : m_library.FindBooksByCategory(ebcUserBooks)) {
             if (!isThere(*here) || m_come.contains(here->BOOKID) || !isOneWork(book, *here))
                 continue;
-            if ((isEarlierState(here->LOCATION, file) && isUntouched(here->LOCATION, file)) ||
-                hasGoneOn(here->LOCATION, file)) {
+            const OwnBook former(here->LOCATION);
+            if (isLaterState(OwnBook(file), former) &&
+                std::ranges::none_of(m_old.FindBooksByCategory(ebcUserBooks), [&](const BookPtr& other) {
+                    return fingerprintOf(find(other->LOCATION)) == former.text;
+                })) {
                 m_come.insert(here->BOOKID);
                 return here;
             }
@@ -217,7 +298,7 @@ public:
             throw FileError(file, tr("it can't be read, or there is no room for a copy"));
         const QString state = LMUserBook::GetState(copy);
         LMUserBook::RenumberLinks(copy, numbers);
-        if (!isUntouched(here.LOCATION, file))
+        if (!OwnBook(here.LOCATION).isOnlyRead)
             return false;
         LMUserBook::ReplaceText(here.LOCATION, copy);
         LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state);
@@ -372,58 +453,17 @@ private:
         return one.BOOKID == other.BOOKID || nameOf(one) == nameOf(other);
     }
 
-    /// Nobody has written here since the book came, or since the other one went from here.
-    static bool isUntouched(const QString& here, const QString& there)
+    /// The order of a service that isn't filled in yet says what the next one does.
+    bool isOfAnother(const _sBook& here, const _sBook& book) const
     {
-        const QString state = fingerprintOf(here);
-        return !state.isEmpty() && (state == originOf(here) || state == originOf(there));
-    }
-
-    /// It came from there, nobody has written here since, and there somebody has changed it: reworded, renamed or moved
-    /// something. Where another book there says what this one does, that is the same.
-    bool hasGoneOn(const QString& here, const QString& there) const
-    {
-        const QString origin = originOf(here);
-        try {
-            if (origin.isEmpty() ||
-                !LMUserBook::GoesOnFrom(there, here,
-                                        LMUserBook::CSummaryInfo(QFileInfo(here).path()).GetOriginalState()))
-                return false;
-        } catch (const std::exception&) {
-            return false;
-        }
-        return fingerprintOf(here) == origin &&
-               std::ranges::none_of(m_old.FindBooksByCategory(ebcUserBooks),
-                                    [&](const BookPtr& book) { return fingerprintOf(find(book->LOCATION)) == origin; });
+        return !isOneWork(book, here) &&
+               std::ranges::any_of(m_old.FindBooksByCategory(ebcUserBooks), [&](const BookPtr& other) {
+                   return other->BOOKID != book.BOOKID && isOneWork(*other, here) &&
+                          fingerprintOf(find(other->LOCATION)) == fingerprintOf(find(book.LOCATION));
+               });
     }
 
     static QString copyName() { return tr("%1 (imported %2)"); }
-
-    static QString originOf(const QString& ownBook)
-    {
-        return LMUserBook::CSummaryInfo(QFileInfo(ownBook).path()).GetOrigin();
-    }
-
-    static bool isEarlierState(const QString& file, const QString& later)
-    {
-        try {
-            return LMUserBook::IsEarlierState(file, later);
-        } catch (const std::exception&) {
-            return false;
-        }
-    }
-
-    /// Read from a copy, as the file may lie where nothing can be written. Empty when it can't be read.
-    static QString fingerprintOf(const QString& file)
-    {
-        const QTemporaryDir folder;
-        const QString copy = folder.filePath(QStringLiteral("book"));
-        try {
-            return copyDatabase(file, copy) ? LMUserBook::GetFingerprint(copy) : QString();
-        } catch (const std::exception&) {
-            return {};
-        }
-    }
 
     /// Where the book's own main file lies now, which may be in the place of a `former` one.
     QString bring(const _sBook& book, std::int32_t oldNumber, const GoesOn& goesOn, const QString& former) const
@@ -478,6 +518,8 @@ private:
         if (book.CATEGORY == ebcUserBooks) {
             LMUserBook::CSummaryInfo header(copy);
             header.SetOrigin(fingerprintOf(header.GetDatabasePath()), LMUserBook::GetState(header.GetDatabasePath()));
+            // What goes out from here is told from what came.
+            LMUserBook::CLMUserBookManager(header.GetDatabasePath()).Change([] { return true; });
             // Links to other books follow when all are there, unless the import dies before.
             if (book.BOOKID != oldNumber)
                 LMUserBook::RenumberLinks(header.GetDatabasePath(), {{oldNumber, book.BOOKID}});

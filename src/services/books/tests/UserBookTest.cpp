@@ -816,7 +816,8 @@ void UserBookTest::aBookOfAnOlderProgramLosesItsStrays()
     const QString file = path(Organisation::Verses);
     sqlite3x::sqlite3_connection(file).run_script("insert into WORDLIST values (1, 'old');"
                                                   "insert into SEARCHTABLE values (1, 1, 1, 0);"
-                                                  "insert into VSYNC values (65793, 1);");
+                                                  "insert into VSYNC values (65793, 1);"
+                                                  "create table HISTORY (DAY text);");
     {
         const auto book = open(file);
         QCOMPARE(find(*book, QStringLiteral("old")), SectionList());

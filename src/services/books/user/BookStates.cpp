@@ -56,9 +56,11 @@ QString fingerprintOf(sqlite3x::sqlite3_connection& database)
     return QString::fromLatin1(hash.result().toHex());
 }
 
+/// Another program may have a table of that name.
 bool hasHistory(sqlite3x::sqlite3_connection& database)
 {
-    return database.execute_int("select exists (select 1 from main.sqlite_master where name = 'HISTORY')") != 0;
+    return database.execute_int(
+               "select count(*) from pragma_table_info('HISTORY') where name in ('PKID', 'RUN', 'CHANGES')") == 3;
 }
 
 } // namespace
@@ -104,17 +106,27 @@ QString GetState(const QString& database)
     return row.read() ? row.get_qstring(0) : QString();
 }
 
-bool GoesOnFrom(const QString& database, const QString& former, const QString& state)
-{
+std::optional<std::pair<int, int>> FindState(const QString& database, const QString& state)
+try {
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
+    if (state.isEmpty() || !hasHistory(connection))
+        return {};
+    const int changes = state.section(u' ', 1).toInt();
+    sqlite3_statement run(connection, "select PKID from HISTORY where RUN = ? and CHANGES >= ?");
+    sqlite3_cursor row = run.bind_all(state.section(u' ', 0, 0), changes).execute_reader();
+    return row.read() ? std::optional(std::pair(row.get_int(0), changes)) : std::nullopt;
+} catch (const database_error&) {
+    return {};
+}
+
+bool HasItemsOf(const QString& database, const QString& former)
+try {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
     sqlite3_statement(connection, "attach database ? as former").bind_all(former).execute();
-    return hasHistory(connection) &&
-           sqlite3_statement(connection,
-                             "select exists (select 1 from main.HISTORY where RUN = ? and CHANGES >= ?) and "
-                             "not exists (select PKID from former.SECTIONS except select PKID from "
-                             "main.SECTIONS)")
-                   .bind_all(state.section(u' ', 0, 0), state.section(u' ', 1).toInt())
-                   .execute_int() != 0;
+    return connection.execute_int("select exists (select PKID from former.SECTIONS except "
+                                  "select PKID from main.SECTIONS)") == 0;
+} catch (const database_error&) {
+    return false;
 }
 
 std::uint32_t CountChanges(const QString& database)
@@ -135,6 +147,7 @@ void BookHistory::begin()
     } catch (const database_error&) {
         // What is damaged can still be written on.
     }
+    m_database.execute("drop table if exists HISTORY");
     m_database.execute("create table HISTORY (PKID integer primary key, RUN text, CHANGES integer)");
     sqlite3_statement(m_database, "insert into HISTORY (RUN, CHANGES) values (?, 0)").bind_all(before).execute();
 }

@@ -4,6 +4,9 @@
 
 #include <QString>
 
+#include <optional>
+#include <utility>
+
 /// How a user book is told from others, and its later states from earlier ones, on whatever computer they were written.
 namespace LMUserBook
 {
@@ -16,13 +19,16 @@ QString GetFingerprint(const QString& database);
 /// though somebody may have written on. Both files are only read. Throws a std::exception when one can't be.
 bool IsEarlierState(const QString& database, const QString& later);
 
-/// What tells this state of a book from all others, which GoesOnFrom() finds again in later ones. Empty when the book
-/// has not been changed since they are told apart. The file is only read. Throws a std::exception when it can't be.
+/// What tells this state of a book from all others, which FindState() finds again in later ones. Empty when the book
+/// has not been changed since they are told apart: then it is its fingerprint. The file is only read. Throws a
+/// std::exception when it can't be.
 QString GetState(const QString& database);
 
-/// Whether a book was once in that state, or had that fingerprint before its states were told apart, and still has all
-/// items of the former one. Both files are only read. Throws a std::exception when one can't be.
-bool GoesOnFrom(const QString& database, const QString& former, const QString& state);
+/// When a book was in a state: the later, the greater. Nothing when it never was, or nobody can tell.
+std::optional<std::pair<int, int>> FindState(const QString& database, const QString& state);
+
+/// Whether a book still has all items of a former state, whatever they say now.
+bool HasItemsOf(const QString& database, const QString& former);
 
 /// How often somebody has written in the book: of a book and its safety copy, the one with more has what was written
 /// last. 0 when nobody can tell.

@@ -493,6 +493,86 @@ private slots:
         QCOMPARE(here().GetCaption(1), "Two");
     }
 
+    /// Carol and Ann write ("C: text"), import each other's library ("C<A") and keep copies ("old=C").
+    void ownBooksGoBackAndForth_data()
+    {
+        QTest::addColumn<QString>("steps");
+        QTest::addColumn<QString>("texts"); // that the last one has then
+        const auto add = [](const char* name, const char* steps, const char* texts) {
+            QTest::newRow(name) << steps << texts;
+        };
+        add("she has put a word into mine", "C: I will go|A<C|A: I will not go|C<A", "I will go|I will not go");
+        add("and one more", "C: I will go|A<C|A: I will not go|C<A|A: I will not ever go|C<A",
+            "I will go|I will not ever go");
+        add("so she has since I moved", "O: I will go|C<O|A<C|A: I will not go|C<A", "I will go|I will not go");
+        add("she has taken something out of mine", "C: Come. Now|A<C|A: Come|C<A", "Come. Now|Come");
+        add("while I wrote on", "C: Come. Now|A<C|A: Come|C: Come. Now, please|C<A", "Come. Now, please|Come");
+        add("she has taken something out of hers", "A: Come. Now|C<A|A: Come|C<A", "Come");
+        add("so she has since she moved", "O: Come. Now|A<O|C<A|A: Come|C<A", "Come");
+        add("while I wrote in it", "A: Come. Now|C<A|A: Come|C: Come. Now, please|C<A", "Come. Now, please|Come");
+        add("an older copy of hers", "A: Come. Now|old=A|A: Come|C<A|C<old", "Come");
+        add("an older copy of mine", "C: Come. Now|old=C|C: Come|C<old", "Come|Come. Now");
+        add("she has only read mine", "C: Come. Now|A<C|C: Go|C<A", "Go");
+    }
+    void ownBooksGoBackAndForth()
+    {
+        QFETCH(QString, steps);
+        std::map<QString, CLibrary> libraries;
+        const auto enter = [&](const QString& name) -> CLibrary& {
+            qputenv("LANTERNIST_SHARED", path(name).toUtf8());
+            if (!libraries.contains(name)) {
+                libraries[name].Open(CLMAppPaths().GetLibraryFile());
+                libraries[name].SetFilled();
+            }
+            return libraries[name];
+        };
+        QString last;
+        for (const QString& step : steps.split('|')) {
+            last = step.section(QRegularExpression("[:<=]"), 0, 0);
+            const QString what = step.mid(last.size() + 1).trimmed();
+            if (step.contains('=')) {
+                const QString folder = QFileInfo(enter(what).FindBook("Sermons")->LOCATION).path();
+                QVERIFY(QDir().mkpath(path(last + "/own")));
+                for (const char* const file : {"/KD4.udf", "/KD4.dsc"})
+                    QVERIFY(QFile::copy(folder + file, path(last + "/own") + file));
+                continue;
+            }
+            CLibrary& library = enter(last);
+            if (step.contains('<')) {
+                const QString catalogue = path(what + "/lib.db3");
+                const lm::ImportPart part = lm::importLibrary(QFile::exists(catalogue) ? catalogue : path(what),
+                                                              library, *m_factory, {}, m_all);
+                QCOMPARE(part.problems, std::vector<QString>());
+            } else if (const BookPtr book = library.FindBook("Sermons")) {
+                LMUserBook::CLMUserBookManager(book->LOCATION).SetSectionData(1, what.toStdString());
+            } else {
+                const QString file = makeOwnBook(path(last + "/books/own"), what.toStdString()).GetDatabasePath();
+                QVERIFY(library.AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", file, "",
+                                         library.CategoryFolder(ebcUserBooks), ebcUserBooks}));
+            }
+        }
+        QMap<QString, QString> texts; // by title
+        for (const BookPtr& book : enter(last).FindBooksByCategory(ebcUserBooks))
+            texts[book->TITLE] = QString::fromStdString(textOf(book->LOCATION));
+        QTEST(QStringList(texts.values()).join('|'), "texts");
+    }
+
+    /// Those of the next services are there, and not yet filled in.
+    void booksThatSayTheSameAreTwo()
+    {
+        for (const int month : {3, 4}) {
+            LMUserBook::CSummaryInfo header = makeOwnBook(path("stick/%1").arg(month), "Song, prayer");
+            header.SetBookId(lm::BookId(0xFF0010 + month));
+            header.SetBookName(QStringLiteral("Order %1").arg(month));
+        }
+        const auto import = [this] { return lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all); };
+        const lm::ImportPart first = import();
+        QCOMPARE(first.came.size(), 2u);
+        const lm::ImportPart second = import();
+        QCOMPARE(second.known, 2);
+        QCOMPARE(second.numbers, first.numbers);
+    }
+
     /// One order of service is begun as a copy of another.
     void aBookBegunAsACopyIsAnother()
     {

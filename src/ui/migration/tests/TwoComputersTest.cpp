@@ -74,12 +74,31 @@ bool isEarlierState(const OwnBook& book, const OwnBook& later)
     });
 }
 
+bool isOnlyRead(const OwnBook& book)
+{
+    return !book.origin.empty() && wordsOf(book.texts) == book.origin;
+}
+
+/// 0 when it never was.
+int findState(const OwnBook& book, int state)
+{
+    const auto found = std::ranges::find(book.history, state);
+    return found == book.history.end() ? 0 : int(found - book.history.begin()) + 1;
+}
+
+/// Nothing of it has to come.
+bool isKnownState(const OwnBook& there, const OwnBook& here)
+{
+    return findState(here, isOnlyRead(there) ? there.originalState : there.history.back()) > 0 &&
+           (isOnlyRead(there) || isOnlyRead(here) || isEarlierState(there, here));
+}
+
 /// It came from there, nobody has written in it since, and there somebody has.
 bool hasGoneOn(const OwnBook& book, const OwnBook& there, const std::vector<OwnBook>& others)
 {
     const auto isSame = [&book](const OwnBook& other) { return wordsOf(other.texts) == book.origin; };
-    return std::ranges::none_of(others, isSame) && !book.origin.empty() && wordsOf(book.texts) == book.origin &&
-           std::ranges::count(there.history, book.originalState) > 0 &&
+    return std::ranges::none_of(others, isSame) && isOnlyRead(book) &&
+           findState(there, book.originalState) > findState(there, there.originalState) &&
            std::ranges::all_of(book.texts, [&there](const auto& item) { return there.texts.contains(item.first); });
 }
 
@@ -303,14 +322,10 @@ private:
             int place =
                 find([&](const OwnBook& known) { return wordsOf(known.texts) == words || known.origin == words; });
             if (place < 0)
-                place = find([&](const OwnBook& known) { return !isRenewed(known) && isEarlierState(book, known); });
+                place = find([&](const OwnBook& known) { return !isRenewed(known) && isKnownState(book, known); });
             if (place < 0) {
-                place = find([&](const OwnBook& known) {
-                    const std::vector<int> state = wordsOf(known.texts);
-                    return !isRenewed(known) &&
-                           (hasGoneOn(known, book, there.books) ||
-                            (isEarlierState(known, book) && (state == known.origin || state == book.origin)));
-                });
+                place = find(
+                    [&](const OwnBook& known) { return !isRenewed(known) && hasGoneOn(known, book, there.books); });
                 if (place < 0) {
                     place = int(here.books.size());
                     here.books.emplace_back();
@@ -321,6 +336,7 @@ private:
                 here.books[place].origin = words;
                 here.books[place].history = book.history;
                 here.books[place].originalState = book.history.back();
+                here.books[place].history.push_back(++m_count); // it came
                 whole.insert(place);
                 ++come;
             }
