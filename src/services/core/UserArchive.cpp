@@ -16,7 +16,9 @@ namespace
 
 std::recursive_mutex archiveLock;
 
-thread_local bool isStoredSoon = false;
+/// Aligned like what the linker mold puts behind it. Else it may stand at the end of a page that isn't loaded, and such
+/// a program can't be started.
+alignas(8) thread_local bool isStoredSoon = false;
 
 /// An archive on its way to the disk. Whoever reads gets it already.
 struct Coming {
