@@ -6,11 +6,53 @@ function getCell(node) {
     return editedText.contains(cell) ? cell : null;
 }
 
+/** For each row the cells that stand there, column by column. One that reaches over several rows stands in each of them. */
+function getGrid(table) {
+    const rows = [...table.rows];
+    const grid = rows.map(() => []);
+    rows.forEach((row, top) => {
+        for (const cell of row.cells) {
+            let left = 0;
+            while (grid[top][left])
+                ++left;
+            const end = cell.rowSpan > 0 ? top + cell.rowSpan : rows.length;
+            for (let i = top; i < end && rows[i]?.parentNode === row.parentNode; ++i)
+                for (let j = left; j < left + cell.colSpan; ++j)
+                    grid[i][j] ??= cell;
+        }
+    });
+    return grid;
+}
+
+/** Each of a row of the grid, once. */
+function getCellsOnce(cells) {
+    return [...new Set(cells)].filter(cell => cell);
+}
+
+function countRows(grid, cell) {
+    return grid.filter(cells => cells.includes(cell)).length;
+}
+
+/** Another one with its words: a step changes no attributes. */
+function reachOverRows(cell, count) {
+    const other = cell.cloneNode(false);
+    other.removeAttribute("rowspan");
+    if (count > 1)
+        other.rowSpan = count;
+    other.append(...cell.childNodes);
+    cell.replaceWith(other);
+    return other;
+}
+
 /** Below the last one, of the same looks. */
 function addRow(table) {
     const last = [...table.rows].at(-1);
-    const row = last.cloneNode(true);
+    const grid = getGrid(table);
+    const above = getCellsOnce(grid.at(-1));
+    const row = last.cloneNode(false);
+    row.append(...above.map(cell => cell.cloneNode(true)));
     for (const cell of row.cells) {
+        cell.removeAttribute("rowspan");
         let line = cell;
         while (line.firstChild?.matches?.("p, div, font, span, b, i, u")) {
             line.replaceChildren(line.firstChild);
@@ -18,7 +60,12 @@ function addRow(table) {
         }
         line.replaceChildren(document.createElement("br"));
     }
-    doStep(() => last.after(row));
+    doStep(() => {
+        for (const cell of above) // not into the new one
+            if (cell.rowSpan !== countRows(grid, cell))
+                reachOverRows(cell, countRows(grid, cell));
+        last.after(row);
+    });
     return row;
 }
 
@@ -79,6 +126,24 @@ function getTableAlone(text) {
     return table && !table.caption && text.textContent.trim() === table.textContent.trim() ? table : null;
 }
 
+/** As many as are pasted, of its looks. Answers their cells; one that reaches over the row from above reaches over them, too. */
+function addRowsBefore(row, grid, pastedGrid) {
+    getCellsOnce(grid[row.rowIndex]).filter(cell => cell.parentNode !== row)
+        .forEach(cell => reachOverRows(cell, countRows(grid, cell) + pastedGrid.length));
+    return pastedGrid.flatMap((cells, i) => {
+        const added = row.cloneNode(true);
+        row.before(added);
+        const places = [...added.cells];
+        getCellsOnce(cells).forEach((from, j) => {
+            if (pastedGrid[i - 1]?.includes(from))
+                places[j].remove();
+            else
+                reachOverRows(places[j], from.rowSpan === 1 ? 1 : countRows(pastedGrid, from));
+        });
+        return [...added.cells];
+    });
+}
+
 /**
  * Cells alone go into empty cells from the given one on, or become rows before it. Answers what puts them there, which tells the
  * place behind them; null where there is no room.
@@ -87,23 +152,22 @@ function findRoomForCells(text, cell) {
     const pasted = getTableAlone(text);
     if (!pasted || !cell)
         return null;
-    const rows = [...pasted.rows].map(row => [...row.cells]);
-    const table = cell.closest("table");
-    const places = rows.map((cells, i) => cells.map((_, j) => table.rows[cell.parentNode.rowIndex + i]?.cells[cell.cellIndex + j]));
+    const row = cell.parentNode;
+    const [grid, pastedGrid] = [cell.closest("table"), pasted].map(getGrid);
+    const top = row.rowIndex;
+    const left = grid[top].indexOf(cell);
+    const cells = [...pasted.rows].map(from => [...from.cells]);
+    const places = cells.flatMap((each, i) => each.map(from => grid[top + i]?.[left + pastedGrid[i].indexOf(from)]));
     const isFree = place => place && !place.textContent.trim() && !place.querySelector("img, table");
-    const areFree = places.flat().every(isFree);
-    const isRow = cells => cells.length > 1 && cells.length === cell.parentNode.cells.length; // one may be a frame
-    if (!areFree && !rows.every(isRow))
+    const areFree = places.every(isFree) && new Set(places).size === places.length;
+    const isRow = each => each.length > 1 && each.length === row.cells.length; // one may be a frame
+    if (!areFree && !pastedGrid.map(getCellsOnce).every(isRow))
         return null;
     return () => {
-        const filled = rows.flatMap((cells, i) => {
-            const row = areFree ? null : cell.parentNode.cloneNode(true);
-            row && cell.parentNode.before(row);
-            return cells.map((from, j) => {
-                const to = row?.cells[j] ?? places[i][j];
-                to.replaceChildren(...(from.hasChildNodes() ? from.childNodes : [document.createElement("br")]));
-                return to;
-            });
+        const filled = areFree ? places : addRowsBefore(row, grid, pastedGrid);
+        cells.flat().forEach((from, i) => {
+            const to = filled[i];
+            to.replaceChildren(...(from.hasChildNodes() ? from.childNodes : [document.createElement("br")]));
         });
         const end = [filled.at(-1), filled.at(-1).childNodes.length];
         return [...end, ...end];
@@ -140,7 +204,8 @@ function getEmptyRow() {
     const { isCollapsed, focusNode } = document.getSelection();
     const cell = isCollapsed && getCell(focusNode);
     const isEmpty = cell && /^\n?$/.test(cell.innerText) && !cell.querySelector("img, hr, table");
-    return isEmpty && !lastKey?.repeat && cell.parentNode.cells.length === 1 && cell.parentNode;
+    const isAlone = () => getCellsOnce(getGrid(cell.closest("table"))[cell.parentNode.rowIndex]).length === 1;
+    return isEmpty && !lastKey?.repeat && isAlone() && cell.parentNode;
 }
 
 /** The engine would take cells away, and what is written next would stand in another column. */
@@ -199,6 +264,26 @@ function typeOverCells() {
     return isEmptied;
 }
 
+/** Cells that reach over others, too, stay beside these. */
+function removeRows(table, rows) {
+    const grid = getGrid(table);
+    const first = rows[0].rowIndex;
+    const next = first + rows.length;
+    const below = table.rows[next];
+    const rest = grid.filter((_, i) => i < first || i >= next);
+    for (const cell of getCellsOnce([...grid[first], ...grid[next - 1]])) {
+        const count = countRows(rest, cell);
+        if (count === 0)
+            continue;
+        const kept = reachOverRows(cell, count);
+        if (!rows.includes(kept.parentNode))
+            continue;
+        const behind = grid[next].slice(grid[next].indexOf(cell));
+        below.insertBefore(kept, behind.find(other => other?.parentNode === below) ?? null);
+    }
+    rows.forEach(row => row.remove());
+}
+
 /** Whole rows that are marked are emptied first, then they go. The engine would leave one, and empty ones for ever. */
 function deleteRows() {
     const range = getSelectionRange();
@@ -220,10 +305,11 @@ function deleteRows() {
             cells.forEach(cell => cell.replaceChildren(document.createElement("br")));
             return [cells[0], 0, cells.at(-1), 0];
         }
-        const below = table.rows[rows.at(-1).rowIndex + 1];
-        const cell = below ? below.cells[0] : [...table.rows[rows[0].rowIndex - 1].cells].at(-1);
+        const { rowIndex } = rows[0];
+        removeRows(table, rows);
+        const below = table.rows[rowIndex];
+        const cell = below ? below.cells[0] : [...table.rows[rowIndex - 1].cells].at(-1);
         const place = [cell, below ? 0 : cell.childNodes.length];
-        rows.forEach(row => row.remove());
         return [...place, ...place];
     });
     return true;

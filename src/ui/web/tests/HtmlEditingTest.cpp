@@ -1651,6 +1651,15 @@ void HtmlEditingTest::anEmptyRowThatLooksLikeAParagraphGoes()
         QTRY_COMPARE(html(), verses.arg(""));
     }
 
+    // Beside a cell that reaches over several rows stands no paragraph.
+    const QString days = "<table><tbody><tr><td rowspan=\"2\">Monday</td><td>8:00</td></tr>%1</tbody></table>";
+    m_editing->ShowText(days.arg("<tr><td><br></td></tr>"));
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelectorAll('td')[2], 0)");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
+    QVERIFY(settle());
+    QCOMPARE(html(), days.arg("<tr><td><br></td></tr>"));
+
     // Others have lines to write on.
     m_editing->ShowText(verses.arg("<tr><td><p><br></p><p><br></p></td></tr>"));
     QVERIFY(settle());

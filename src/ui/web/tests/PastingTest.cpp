@@ -57,6 +57,8 @@ private slots:
     void aPassageHasItsLinesForItself();
     void cellsGoIntoCells_data();
     void cellsGoIntoCells();
+    void rowsKeepTheirColumns_data();
+    void rowsKeepTheirColumns();
     void pastedLinesAreOfTheirOwnKind_data();
     void pastedLinesAreOfTheirOwnKind();
     void picturesOfAWordProcessorArePasted();
@@ -864,6 +866,66 @@ void PastingTest::cellsGoIntoCells()
     QTRY_COMPARE(rows(), text);
     m_editing->Execute("undo");
     QTRY_COMPARE(rows(), "Psalm,Tom;,");
+}
+
+void PastingTest::rowsKeepTheirColumns_data()
+{
+    QTest::addColumn<int>("first"); // of the marked cells
+    QTest::addColumn<int>("last");
+    QTest::addColumn<QString>("act");  // keys, or what is pasted
+    QTest::addColumn<QString>("text"); // of the rows, with the number of rows over which a cell reaches
+    QTest::newRow("a new one") << 7 << 7 << "\tx"
+                               << "10:10,Hymn,all;10:20/2,Organ,;Blessing,;x,,";
+    QTest::newRow("the one where a cell begins, deleted") << 3 << 5 << "\b\b"
+                                                          << "10:10,Hymn,all;,Blessing,";
+    QTest::newRow("the one where it ends, deleted") << 6 << 7 << "\b\b"
+                                                    << "10:10,Hymn,all;10:20,Organ,";
+    QTest::newRow("pasted before it") << 3 << 3 << "<tr><td>10:15</td><td>Psalm</td><td>Ann</td></tr>"
+                                      << "10:10,Hymn,all;10:15,Psalm,Ann;10:20/2,Organ,;Blessing,";
+    QTest::newRow("pasted beside it") << 6 << 6 << "<tr><td>Psalm</td><td>Ann</td></tr>"
+                                      << "10:10,Hymn,all;10:20/3,Organ,;Psalm,Ann;Blessing,";
+    QTest::newRow("pasted with such a cell")
+        << 0 << 0 << "<tr><td rowspan=2>10:00</td><td>Bells</td><td>Tom</td></tr><tr><td>Psalm</td><td>Ann</td></tr>"
+        << "10:00/2,Bells,Tom;Psalm,Ann;10:10,Hymn,all;10:20/2,Organ,;Blessing,";
+    QTest::newRow("into the empty cells of a column") << 5 << 5 << "<tr><td>Ruth</td></tr><tr><td>Ben</td></tr>"
+                                                      << "10:10,Hymn,all;10:20/2,Organ,Ruth;Blessing,Ben";
+}
+
+/// Some cells reach over several rows.
+void PastingTest::rowsKeepTheirColumns()
+{
+    m_editing->ShowText("<table><tbody><tr><td>10:10</td><td>Hymn</td><td>all</td></tr>"
+                        "<tr><td rowspan=\"2\">10:20</td><td>Organ</td><td><br></td></tr>"
+                        "<tr><td>Blessing</td><td><br></td></tr></tbody></table>");
+    QVERIFY(settle());
+    const QString before = html();
+    QFETCH(int, first);
+    QFETCH(int, last);
+    evaluate(*m_view, QString("{ const cells = document.querySelectorAll('td');"
+                              "document.getSelection().setBaseAndExtent(cells[%1], 0, cells[%2], 0); }")
+                          .arg(first)
+                          .arg(last));
+    QFETCH(QString, act);
+    if (act.startsWith('<')) {
+        auto* const data = new QMimeData;
+        data->setHtml("<table>" + act + "</table>");
+        QApplication::clipboard()->setMimeData(data);
+        m_editing->Execute("paste");
+    } else {
+        QTest::keyClicks(m_view->focusProxy(), act);
+    }
+    const auto rows = [this] {
+        return evaluate(*m_view,
+                        "[...document.querySelector('table').rows].map(row => [...row.cells].map(cell =>"
+                        "cell.innerText.trim() + (cell.rowSpan > 1 ? `/${cell.rowSpan}` : '')).join()).join(';')");
+    };
+    QFETCH(QString, text);
+    QTRY_COMPARE(rows(), text);
+    for (int i = 0; i < 3 && html() != before; ++i) {
+        m_editing->Execute("undo");
+        QVERIFY(settle());
+    }
+    QCOMPARE(html(), before);
 }
 
 void PastingTest::pastedLinesAreOfTheirOwnKind_data()
