@@ -328,14 +328,15 @@ function readSigns(page) {
 const bulletSign = /^([^\p{L}\p{N}]|o)$/u;
 const usualBullets = /^[·•●▪o]$/; // which the levels of a list have by themselves
 
-/** The type of list that shows this sign, and its number there; null when none does. Letters count on from "a" or "i". */
+/** The type of list that shows this sign, and its number there; null when none does. Letters count on from "a", "i" or "iv". */
 function readListSign(sign, lettersBefore) {
     if (bulletSign.test(sign))
         return { type: usualBullets.test(sign) ? "" : sign };
     const [, digits, letters] = sign.match(/^(?:(\d+)|([a-z]+))[.)]$/i) ?? [];
     if (digits)
         return { type: "1", number: Number(digits) };
-    const type = lettersBefore ?? letters?.match(/^[ai]$/i)?.[0];
+    const roman = letters?.length > 1 ? (/[a-z]/.test(letters) ? "i" : "I") : undefined;
+    const type = lettersBefore ?? letters?.match(/^[ai]$/i)?.[0] ?? roman;
     const number = type && countingLetters[type.toLowerCase()].indexOf(letters?.toLowerCase()) + 1;
     return number ? { type, number } : null;
 }

@@ -126,6 +126,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
                 "<ol type=\"I\">%1A</li></ol><p>B</p><ol start=\"2\" type=\"I\">%1C<ol type=\"a\">%1D</li></ol></li>"
                 "%1E</li></ol><ol start=\"2\">%1F</li></ol><ol start=\"5\">%1G</li></ol>")
                 .arg("<li style=\"margin: 0px;\">")));
+    const QString rest = item("l0 level1", "IV.", "A") + item("l0 level1", "V.", "B");
+    row("the rest of an outline", qPrintable(rest),
+        qPrintable(QString("<ol start=\"4\" type=\"I\">%1A</li>%1B</li></ol>").arg("<li style=\"margin: 0px;\">")));
     for (const char* const sign : {"2.1", "Step 1:", "1:", "א.", "B."})
         row(qPrintable(QString("a sign that no list has: ") + sign), qPrintable(item("l0 level1", sign, "A")),
             qPrintable(QString("<p style=\"margin-left:36pt;text-indent:-18pt;mso-list:l0 level1 lfo1\">%1&nbsp; A</p>")
