@@ -507,10 +507,20 @@ std::optional<std::vector<BCVRange>> readPassages(const QString& text, const CLM
     return ranges;
 }
 
+/// The letters that the same keys write when the keyboard isn't the Greek one.
+QString readGreekKeys(QString text)
+{
+    constexpr QStringView greek = u"ςερτυθιοπασδφγηξκλζχψωβνμ", latin = u"wertyuiopasdfghjklzxcvbnm";
+    for (QChar& letter : text)
+        if (const qsizetype key = greek.indexOf(letter.toLower()); key >= 0)
+            letter = latin[key];
+    return text;
+}
+
 } // namespace
 
-std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
-                                                             const std::string& translation)
+std::optional<std::vector<BCVRange>> lm::readReferences(const QString& text, const CLMBookMap& map,
+                                                        const std::string& translation)
 {
     QString plain = text.simplified();
     const std::string own = takeTranslation(plain, map, translation);
@@ -520,6 +530,14 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
     };
     const std::optional<QString> references = withColons(plain, isThere);
     return references ? readPassages(*references, map, own) : std::nullopt;
+}
+
+std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text, const CLMBookMap& map,
+                                                             const std::string& translation)
+{
+    const auto references = readReferences(text, map, translation);
+    const QString meant = references ? text : readGreekKeys(text);
+    return meant == text ? references : readReferences(meant, map, translation);
 }
 
 std::vector<BCVRange> lm::findMissing(const std::vector<BCVRange>& passages, const CLMBookMap& map)

@@ -38,9 +38,13 @@ private:
 namespace lm
 {
 
-/// The references that a user typed or pasted, who may also write "john 3.16 – 18", "jn 3 16", "I Cor 13" or
-/// "1co13:4-8a". Books and verses are those of the translation, or of the one that is named behind them as in "John
-/// 3:16 (KJV)". What that lacks is read as in Bibles that have it. Nothing when the text is something else.
+/// The references that somebody wrote, also as "john 3.16 – 18", "jn 3 16", "I Cor 13" or "1co13:4-8a". Books and
+/// verses are those of the translation, or of the one that is named behind them as in "John 3:16 (KJV)". What that
+/// lacks is read as in Bibles that have it. Nothing when the text is something else.
+std::optional<std::vector<BCVRange>> readReferences(const QString& text, const CLMBookMap& map,
+                                                    const std::string& translation);
+
+/// The same in a field for them, where the Greek keyboard may still be on.
 std::optional<std::vector<BCVRange>> readTypedReferences(const QString& text, const CLMBookMap& map,
                                                          const std::string& translation);
 

@@ -11,6 +11,7 @@
 #include "libraryui/WebProviders.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "studytools/WorkbookDialogs.h"
 #include "userdata/HighlightColors.h"
 #include "views/FontControls.h"
 #include "views/HtmlEditor.h"
@@ -326,6 +327,9 @@ void listWindows(MainWindow& window, QMenu& menu)
         if (document == window.documents().active())
             action->setFont(look::strong()); // its icon hides a check mark
     }
+    for (const auto* const workbook : window.findChildren<CLMWorkbookDialog*>())
+        menu.addAction(icon(QStringLiteral("workbook")), workbook->windowTitle().replace(u'&', QStringLiteral("&&")),
+                       workbook, [&window, path = workbook->GetPath()] { OpenWorkbook(&window, path); });
     menu.addSeparator();
     menu.addAction(window.commands().action(closeAllCommand));
 }

@@ -52,6 +52,7 @@ RibbonButton::RibbonButton(QAction* action, QMenu* menu, Shape shape, QWidget* p
     : QAbstractButton(parent)
     , m_action(action)
     , m_menu(menu ? menu : action->menu())
+    , m_isFilledLater(m_menu && m_menu->isEmpty())
     , m_shape(shape)
 {
     setAttribute(Qt::WA_Hover);
@@ -72,6 +73,8 @@ RibbonButton::RibbonButton(QAction* action, QMenu* menu, Shape shape, QWidget* p
         m_action->trigger();
         setChecked(m_action->isChecked());
     });
+    for (const QAction* const choice : m_menu ? m_menu->actions() : QList<QAction*>())
+        connect(choice, &QAction::changed, this, &RibbonButton::enable);
     showAction();
 }
 
@@ -83,6 +86,21 @@ bool RibbonButton::opensMenuOnly() const
 bool RibbonButton::hasMenu() const
 {
     return m_menu;
+}
+
+/// The first one that can be chosen; null when there is none.
+QAction* RibbonButton::findChoice() const
+{
+    const QList<QAction*> actions = m_menu->actions();
+    const auto usable = std::ranges::find_if(
+        actions, [](const QAction* action) { return action->isEnabled() && !action->isSeparator(); });
+    return usable == actions.end() ? nullptr : *usable;
+}
+
+/// The menu stays within reach while its command can't be chosen.
+void RibbonButton::enable()
+{
+    setEnabled(m_action->isEnabled() || (m_menu && (m_isFilledLater || findChoice())));
 }
 
 void RibbonButton::showAction()
@@ -101,8 +119,7 @@ void RibbonButton::showAction()
     setAccessibleName(m_action->iconText());
     setCheckable(m_action->isCheckable());
     setChecked(m_action->isChecked());
-    // The menu stays within reach while its command can't be chosen.
-    setEnabled(m_action->isEnabled() || m_menu);
+    enable();
     update();
     // Commands are enabled and disabled all the time; only this moves what stands around.
     if (hasNewSize) {
@@ -211,16 +228,10 @@ void RibbonButton::openMenu()
 {
     if (!m_menu)
         return;
-    const auto findUsable = [menu = m_menu] {
-        const QList<QAction*> actions = menu->actions();
-        const auto usable = std::ranges::find_if(
-            actions, [](const QAction* action) { return action->isEnabled() && !action->isSeparator(); });
-        return usable == actions.end() ? nullptr : *usable;
-    };
     if (!rect().contains(mapFromGlobal(QCursor::pos()))) { // opened by key
-        if (!m_menu->isEmpty() && !findUsable())
+        if (!m_isFilledLater && !findChoice())
             return; // it would only be in the way of what is typed next
-        QTimer::singleShot(0, m_menu, [menu = m_menu, findUsable] { menu->setActiveAction(findUsable()); });
+        QTimer::singleShot(0, this, [this] { m_menu->setActiveAction(findChoice()); });
     }
     m_isOpen = true;
     update();
@@ -257,9 +268,12 @@ void RibbonButton::mouseMoveEvent(QMouseEvent* event)
 
 void RibbonButton::keyPressEvent(QKeyEvent* event)
 {
-    if (event->key() == Qt::Key_Down && m_menu)
+    const int key = event->key();
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    // As by a click, the menu also opens in place of a command that can't be chosen.
+    if (m_menu && (key == Qt::Key_Down || ((isEnter || key == Qt::Key_Space) && !m_action->isEnabled())))
         openMenu();
-    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+    else if (isEnter)
         click();
     else
         QAbstractButton::keyPressEvent(event);

@@ -44,6 +44,8 @@ protected:
     void nextCheckState() override {} ///< the action decides
 
 private:
+    QAction* findChoice() const;
+    void enable();
     void showAction();
     void drawGround(QPainter& painter) const;
     void drawLarge(QPainter& painter) const;
@@ -54,6 +56,7 @@ private:
 
     QAction* const m_action;
     QMenu* const m_menu;
+    const bool m_isFilledLater; ///< the menu, whenever it opens
     Shape m_shape;
     bool m_isOpen = false;
     bool m_isVisible = true; ///< as the action is; a group may hide it all the same

@@ -10,6 +10,15 @@
 namespace lm
 {
 
+/// "NT" is the New Testament.
+static QString initials(const QString& name)
+{
+    QString letters;
+    for (const QString& word : name.split(u' ', Qt::SkipEmptyParts))
+        letters += word.front();
+    return letters;
+}
+
 PassageOptions::PassageOptions(std::vector<NamedRange> names, QWidget* parent)
     : QGroupBox(tr("Bible Search Parameters"), parent)
     , m_names(std::move(names))
@@ -44,8 +53,11 @@ void PassageOptions::Restore(const CLMSearchParams& request)
 void PassageOptions::FillIn(CLMSearchParams& request) const
 {
     const QString text = m_range->currentText().trimmed();
-    const auto named = std::ranges::find_if(
-        m_names, [&](const auto& name) { return text.compare(tr(name.name), Qt::CaseInsensitive) == 0; });
+    const auto isText = [&](const QString& name) { return text.compare(name, Qt::CaseInsensitive) == 0; };
+    const auto named = std::ranges::find_if(m_names, [&](const NamedRange& range) {
+        const QString name = tr(range.name);
+        return isText(name) || isText(initials(name));
+    });
     if (named != m_names.end())
         request.range = QLatin1String(named->range);
     else

@@ -222,8 +222,13 @@ void readIn(CLMDocBase* document)
 CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source)
 {
     CLMDocBase* const window = findWindowAt(*place, source);
-    if (window && lm::isInSight(*window->GetMainView()))
+    if (window && lm::isInSight(*window->GetMainView())) {
+        // Others may lie over one that is detached. The keys stay in the main window, which lies below them all.
+        QWidget* const frame = window->GetMainView()->window();
+        if (MainWindow::get()->isActiveWindow() && frame != MainWindow::get())
+            frame->raise();
         return window;
+    }
     if (source && !isCommentary(source) && lead(source, place))
         return source;
     if (window) {

@@ -157,16 +157,6 @@ QString correctBook(const QString& text)
     return nearest.size() == 1 ? nearest[0] : QString();
 }
 
-/// The letters that the same keys write when the keyboard isn't the Greek one.
-QString readGreekKeys(QString text)
-{
-    constexpr QStringView greek = u"ςερτυθιοπασδφγηξκλζχψωβνμ", latin = u"wertyuiopasdfghjklzxcvbnm";
-    for (QChar& letter : text)
-        if (const qsizetype key = greek.indexOf(letter.toLower()); key >= 0)
-            letter = latin[key];
-    return text;
-}
-
 bool offer(const QString& meant, const QString& problem)
 {
     return ShowMessageTaskDialog(lm::MainWindow::get(), lm::MainWindow::tr("Did you mean \"%1\"?").arg(meant), problem,
@@ -182,9 +172,6 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     const bool isWord = text.contains(QRegularExpression("\\pL"));
     // In another book than a Bible, a name alone is a word.
     const bool isPlace = type == SyncType::Verse || text.contains(QRegularExpression("\\pL.*\\d"));
-    if (const QString typed = readGreekKeys(text);
-        isPlace && typed != text && (isThere(typed) || !describeEnd(typed).isEmpty()))
-        return QuickFind(typed);
     const QString meant = isPlace ? correctBook(text) : QString();
     if (describeEnd(text).isEmpty() && isThere(meant))
         return offer(meant, lm::MainWindow::tr("There is no passage \"%1\"").arg(text));
@@ -228,10 +215,15 @@ bool QuickFind(const QString& text)
     const auto* const book = dynamic_cast<const CLMBookDoc*>(window);
     const auto isNone = [](const CLMBookReference& place) { return place.GetKind() == CLMBookReference::Kind::None; };
 
+    const SyncType type = book ? book->GetBook()->GetInformation()->GetSyncType() : SyncType::Verse;
+    const CLMBookMap& map = *services.m_bookMap;
+    const std::string numbering = GetReadersNumbering();
+    // In another book than a Bible, a Greek word isn't taken for a name typed with the wrong keyboard.
+    static const QRegularExpression number("\\d");
+    const bool isWord = type != SyncType::Verse && !text.contains(number) && !lm::readReferences(text, map, numbering);
+
     CLMBookReference place = book ? readInBook(text, *book->GetBook()) : CLMBookReference();
-    if (isNone(place)) {
-        const CLMBookMap& map = *services.m_bookMap;
-        const std::string numbering = GetReadersNumbering();
+    if (isNone(place) && !isWord) {
         BCVRange passage = lm::readTypedPlace(text, map, numbering);
         // The Bible in front may lack it: then it counts as in the one that shows it.
         if (const std::string other = GetReadersNumbering(passage.start.b); other != numbering)
@@ -240,7 +232,6 @@ bool QuickFind(const QString& text)
         if (!passage.IsEmpty())
             place = CLMBookReference(passage);
     }
-    const SyncType type = book ? book->GetBook()->GetInformation()->GetSyncType() : SyncType::Verse;
     const auto findInDictionaries = [&](const QString& word) {
         for (const auto find : {FindDefaultDictionary, FindGreekMorphologyText}) {
             const LMLibrary::BookPtr record = isNone(place) ? find(*services.m_library) : nullptr;

@@ -19,7 +19,7 @@ constexpr int longestReference = 8;
 /// The reference that the whole text is; empty when it is none.
 BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    auto ranges = readTypedReferences(text, map, translation);
+    auto ranges = readReferences(text, map, translation);
     const bool isReference = ranges && ranges->size() == 1 && ranges->front().start.b;
     return isReference && map.ResolveRange(ranges->front()) ? ranges->front() : BCVRange();
 }

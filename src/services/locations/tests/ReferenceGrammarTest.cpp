@@ -202,6 +202,7 @@ private slots:
         row("John 3:16-17 (KJV); Ps 23 kjv", "43 3:16-43 3:17, 19 23:0");
         row("John 3:16 (RV)", "nothing");
         row("Revelations 3; Philip 4, 1 corin 13:4", "66 3:0, 50 4:0, 46 13:4");
+        row("ηεβ 4 16; Ξοην 5", "58 4:16, 43 5:0"); // the Greek keyboard is still on
         row("John 3 16 Rom 8", "nothing");
         row("3.16", "nothing");
         row("John .16", "nothing");

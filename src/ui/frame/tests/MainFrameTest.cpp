@@ -22,6 +22,7 @@
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
+#include "studytools/WorkbookDialogs.h"
 #include "userdata/AnnotationStore.h"
 #include "views/BookSearch.h"
 #include "views/PageDocument.h"
@@ -586,6 +587,23 @@ private slots:
         program.exec();
         QVERIFY(wasThere);
         QVERIFY(!before);
+    }
+
+    void anOpenWorkbookIsAmongTheWindows()
+    {
+        const Workbook workbook = listWorkbooks().front();
+        OpenWorkbook(m_frame.get(), workbook.path);
+        auto* const dialog = m_frame->findChild<CLMWorkbookDialog*>();
+        QMenu* const windows = m_frame->commands().action(windowListCommand)->menu();
+        emit windows->aboutToShow();
+        const QList<QAction*> rows = windows->actions();
+        const auto row = std::ranges::find(rows, workbook.title, &QAction::text);
+        QVERIFY(row != rows.end());
+        m_frame->activateWindow();
+        QTRY_VERIFY(!dialog->isActiveWindow());
+        (*row)->trigger();
+        QTRY_VERIFY(dialog->isActiveWindow());
+        dialog->close();
     }
 
     void everyButtonShowsWhatItDoes()

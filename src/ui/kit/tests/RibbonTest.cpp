@@ -136,6 +136,27 @@ private slots:
         }
     }
 
+    /// Who goes through them by arrows passes over the others, and hears that they are grey.
+    void buttonsAreInReachAsLongAsTheyHaveSomethingToChoose()
+    {
+        QMenu colours;
+        QAction* const green = colours.addAction(QStringLiteral("Green"));
+        QAction highlight(QStringLiteral("Highlight"));
+        highlight.setEnabled(false);
+        RibbonButton button(&highlight, &colours, RibbonButton::large, nullptr);
+        QVERIFY(button.isEnabled());
+        const QSignalSpy opened(&colours, &QMenu::aboutToShow);
+        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space, Qt::Key_Down}) {
+            QTimer::singleShot(0, &colours, &QMenu::close);
+            QTest::keyClick(&button, key);
+        }
+        QCOMPARE(opened.size(), 3);
+        green->setEnabled(false);
+        QVERIFY(!button.isEnabled());
+        highlight.setEnabled(true);
+        QVERIFY(button.isEnabled());
+    }
+
     void f10LeadsOutOfAMenu()
     {
         QMenu menu;

@@ -11,11 +11,13 @@
 namespace
 {
 
-/// What the user can read here, but not change.
-QLineEdit* makeFixedField(const QString& text)
+/// What the user can read here, but not change. The keys don't come to it, so screen readers say it with the dialog.
+QLineEdit* addFixedField(QDialog& dialog, QFormLayout& form, const QString& label, const QString& text)
 {
     auto* const field = new QLineEdit(text);
     field->setEnabled(false);
+    form.addRow(label, field);
+    dialog.setAccessibleName(dialog.windowTitle() + QStringLiteral(", %1 %2").arg(label, text));
     return field;
 }
 
@@ -41,7 +43,7 @@ CLMUserBookAddItemDialog::CLMUserBookAddItemDialog(QWidget* parent, const QStrin
 CLMUserBookAddDateDialog::CLMUserBookAddDateDialog(QWidget* parent, const QString& date)
     : CLMUserBookAddItemDialog(parent, tr("Add New Item"))
 {
-    form()->addRow(tr("Date:"), makeFixedField(date));
+    addFixedField(*this, *form(), tr("Date:"), date);
     addNameField(tr("&Caption:"))->setText(tr("New Item"));
     addNameButtons(tr("OK"), 452);
 }
@@ -154,9 +156,8 @@ CLMUserBookAddWordTopicDialog::CLMUserBookAddWordTopicDialog(QWidget* parent, co
     : CLMUserBookAddItemDialog(parent, tr("Add Topic"))
     , m_book(book)
 {
-    QLineEdit* const alpha = makeFixedField(letter);
+    QLineEdit* const alpha = addFixedField(*this, *form(), tr("Alpha:"), letter);
     alpha->setPlaceholderText(tr("A name has to begin with A to Z"));
-    form()->addRow(tr("Alpha:"), alpha);
     QLineEdit* const name = addNameField(tr("Topic &Name:"));
     name->setText(tr("%1 - New Item").arg(letter));
     connect(name, &QLineEdit::textChanged, alpha,

@@ -150,6 +150,7 @@ private slots:
     void aWordWithoutALetterStaysInItsField()
     {
         CLMUserBookAddWordTopicDialog dialog(nullptr, *m_book, "A");
+        QCOMPARE(dialog.accessibleName(), "Add Topic, Alpha: A"); // which the keys don't come to
         dialog.show();
         auto* const letter = dialog.findChildren<QLineEdit*>().front();
         auto* const name = dialog.findChildren<QLineEdit*>().back();

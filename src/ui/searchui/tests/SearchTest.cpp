@@ -652,7 +652,15 @@ private slots:
         m_program->commands().run(searchBooksCommand);
         QVERIFY(GetActiveDocument()->GetTitle().contains("anywhere in a chapter"));
         answerDialog([choice](QDialog& dialog) {
-            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "grace AND world");
+            choice(dialog, "All Books")->setEditText("nt");
+            QTest::keyClicks(dialog.focusWidget(), "grace");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchBooksCommand);
+        QVERIFY2(GetActiveDocument()->GetTitle().contains("New Testament"),
+                 qPrintable(GetActiveDocument()->GetTitle()));
+        answerDialog([choice](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "grace");
             QCOMPARE(choice(dialog, "Words In Verse")->currentText(), "Words In Verse");
             choice(dialog, "Text Expression")->setCurrentText("Verse Reference");
             QTest::keyClicks(dialog.focusWidget(), "John 3:16");

@@ -132,6 +132,29 @@ private slots:
         QTRY_VERIFY(lm::isInSight(*bible->GetMainView()));
     }
 
+    void aDetachedBookComesFromBelowOthersWithWhatIsChosen()
+    {
+        CLMBookDoc* const dictionary = m_program->open(easton);
+        m_program->commands().run(lm::detachCommand);
+        QWidget* const window = dictionary->GetMainView()->window();
+        QVERIFY(window != m_program.get());
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        struct : QObject {
+            bool eventFilter(QObject*, QEvent* event) override
+            {
+                isRaised = isRaised || event->type() == QEvent::ZOrderChange;
+                return false;
+            }
+            bool isRaised = false;
+        } order;
+        m_program->activateWindow();
+        QTRY_VERIFY(m_program->isActiveWindow());
+        window->installEventFilter(&order);
+        QVERIFY(GoToPlace(std::make_shared<CLMBookLocation>(easton, dictionary->GetSectionLocation()->GetSection())));
+        QVERIFY(order.isRaised);
+        QCOMPARE(GetActiveDocument(), bible); // the keys stay where they are
+    }
+
     void aNewPrintingTakesThePlaceOfAnOpenBook()
     {
         CLMBookDoc* const bible = m_program->open(webster);
@@ -303,8 +326,13 @@ private slots:
         CLMBookDoc* const bible = m_program->open(kingJames);
         QVERIFY(QuickFind("ξοην 3 16"));
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
-        answerDialog([](QDialog& dialog) { dialog.accept(); });
-        QVERIFY(!QuickFind("λόγος"));
+        const auto isFound = [](const QString& word) {
+            answerDialog([](QDialog& dialog) { dialog.accept(); });
+            return QuickFind(word);
+        };
+        QVERIFY(!isFound("λόγος"));
+        m_program->open(easton);
+        QVERIFY(!isFound("γαλα")); // milk, and the keys of "Gala"
     }
 
     void greekWordsAreFoundInTheLexicon()

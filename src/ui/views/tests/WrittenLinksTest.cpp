@@ -45,6 +45,7 @@ private slots:
         row("Isa 53:4b-6 ", "Isa 53:4b-6");
         row("as 1. Jn 4:18 ", "1. Jn 4:18");
         row("1. Rom 8:28 ", "Rom 8:28"); // the first of a list
+        row("Πρ 5:3 ", "");              // Greek for Acts, and the keys of "Pr"
     }
 
     void findsTheReferenceBeforeTheCaret()
