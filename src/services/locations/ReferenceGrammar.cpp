@@ -517,6 +517,25 @@ QString readGreekKeys(QString text)
     return text;
 }
 
+/// On that keyboard the colon's key only writes accents, and "heb 4:16" comes as "heb 416". Where it may stand in one
+/// place only, and there is no such chapter, it stands there.
+QString withLostColon(const QString& text, const CLMBookMap& map, const std::string& translation)
+{
+    static const QRegularExpression numbers("\\pL\\s*(\\d{2,6})(?:-\\d+)?\\s*$");
+    const auto isThere = [&](const QString& place) {
+        const auto references = lm::readReferences(place, map, translation);
+        return references && lm::findMissing(*references, map).empty();
+    };
+    const QRegularExpressionMatch found = numbers.match(text);
+    if (!found.hasMatch() || isThere(text))
+        return text;
+    QStringList places;
+    for (qsizetype colon = found.capturedStart(1) + 1; colon < found.capturedEnd(1); ++colon)
+        if (const QString place = QString(text).insert(colon, u':'); text[colon] != u'0' && isThere(place))
+            places += place;
+    return places.size() == 1 ? places.front() : text;
+}
+
 } // namespace
 
 std::optional<std::vector<BCVRange>> lm::readReferences(const QString& text, const CLMBookMap& map,
@@ -537,7 +556,7 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
 {
     const auto references = readReferences(text, map, translation);
     const QString meant = references ? text : readGreekKeys(text);
-    return meant == text ? references : readReferences(meant, map, translation);
+    return meant == text ? references : readReferences(withLostColon(meant, map, translation), map, translation);
 }
 
 std::vector<BCVRange> lm::findMissing(const std::vector<BCVRange>& passages, const CLMBookMap& map)

@@ -203,6 +203,10 @@ private slots:
         row("John 3:16 (RV)", "nothing");
         row("Revelations 3; Philip 4, 1 corin 13:4", "66 3:0, 50 4:0, 46 13:4");
         row("ηεβ 4 16; Ξοην 5", "58 4:16, 43 5:0"); // the Greek keyboard is still on
+        row("ηεβ 416", "58 4:16");                  // on which the colon's key is for accents
+        row("ξοην 1125-27", "43 11:25-43 11:27");
+        row("ξοην 11", "43 11:0");
+        row("ρομ 116", "45 116:0"); // 1:16 or 11:6
         row("John 3 16 Rom 8", "nothing");
         row("3.16", "nothing");
         row("John .16", "nothing");
