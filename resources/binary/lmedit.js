@@ -10,7 +10,7 @@ const editedText = getTextElement();
 let toldText = ""; // what the program knows
 let isChanged = false; // what can be done again before that belongs to another text
 let isReplaced = false; // all that stood here, by letters: who hits Ctrl for Shift at a capital A may not have seen it
-let isGivenBack = false; // the same, undone: it stands marked
+let isGivenBack = false; // the same, undone: all of it stands marked
 let isTold = true;
 let isForgetting = false;
 
@@ -741,6 +741,14 @@ function writeBelowBox(event) {
         goBelowBox();
 }
 
+function countLetters(text) {
+    return text.replace(/\s/g, "").length;
+}
+
+function isAllMarked() {
+    return countLetters(String(document.getSelection())) === countLetters(editedText.innerText);
+}
+
 const lettersToUndo = 40;
 let typedLetters = 0; // since then; -1 when the reader has been elsewhere
 
@@ -754,8 +762,7 @@ function beginStep(event) {
         return;
     if (!selection.isCollapsed) { // the engine begins one by itself
         const leastWritten = 30;
-        const [marked, all] = [String(selection), editedText.innerText].map(text => text.replace(/\s/g, "").length);
-        isReplaced ||= all >= leastWritten && marked === all;
+        isReplaced ||= countLetters(editedText.innerText) >= leastWritten && isAllMarked();
         typedLetters = 0;
         return;
     }
@@ -953,7 +960,7 @@ function passSlip(event) {
         document.execCommand("italic");
         document.execCommand("insertText", false, "I");
     }
-    if (isGivenBack && isSign && !isCollapsed) // he writes on, and not over it
+    if (isGivenBack && isSign && !isCollapsed && isAllMarked()) // he writes on, and not over it
         document.getSelection().collapseToEnd();
     isGivenBack = false;
     slip = null;
@@ -961,7 +968,8 @@ function passSlip(event) {
     const capital = event.ctrlKey && isAtWord && event.key.toUpperCase();
     if ((/^[AI]$/.test(capital) && isInFlow) || (capital === "Z" && isSignLast && isCollapsed && time < longestRest))
         slip = { capital, place: [focusNode, focusOffset], length: editedText.textContent.length };
-    if (isSign && isSignLast && time < longestRest)
+    const longestBeat = 1000; // who stops to think, mostly between two words, isn't slow
+    if (isSign && isSignLast && !isAtWord && time < longestBeat)
         pace += (time - pace) / 4;
     isSignLast = isSign;
     if (isSign || slip)

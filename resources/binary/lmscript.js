@@ -141,6 +141,7 @@ function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
     opened = index;
     clickedVerse = -1;
+    clickedPlace = null;
     readingPlace = ""; // a window that changes its size notes the new one later
     backFrom = -1; // else the marker would go on to the first verse in sight
     if (index >= 0) {

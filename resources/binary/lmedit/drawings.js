@@ -1,43 +1,64 @@
 // What a browser draws itself, in texts that are pasted: formulas and drawings.
 
-const putInBrackets = part => /[^\p{L}\p{N}]/u.test(part.replace(/<[^>]*>/g, "")) ? `(${part})` : part;
-const raise = ([base, ...parts]) => `${base}<sup>${parts.join("")}</sup>`;
-const lower = ([base, ...parts]) => `${base}<sub>${parts.join("")}</sub>`;
+const putInBrackets = part =>
+    /^(\p{L}+|[\p{N}.,]+)$/u.test(part.replace(/<(su[bp])>.*?<\/\1>/g, "")) ? part : `(${part})`;
+const raise = (part = "") => part && `<sup>${part}</sup>`;
+const lower = (part = "") => part && `<sub>${part}</sub>`;
+const putAbove = ([base, above]) => base + raise(above);
+const putBelow = ([base, below]) => base + lower(below);
+const putAround = ([base, below, above]) => base + lower(below) + raise(above);
 
 /** Parts of a formula, of which most stand side by side. */
 const formulaParts = {
     annotation: () => "",
     "annotation-xml": () => "",
-    mfrac: parts => parts.map(putInBrackets).join("/"),
+    mfrac: (parts, before) => (before === "mn" ? " " : "") + parts.map(putInBrackets).join("/"), // 2 1/2
     msqrt: parts => `√${putInBrackets(parts.join(""))}`,
-    msup: raise,
-    mover: raise,
-    msub: lower,
-    munder: lower,
-    mo: parts => parts.join("").replace(/^[=+−×÷<>≤≥±-]$/, " $& "),
+    mroot: ([base, degree]) => `${raise(degree)}√${putInBrackets(base)}`,
+    msup: putAbove,
+    mover: putAbove,
+    msub: putBelow,
+    munder: putBelow,
+    msubsup: putAround,
+    munderover: putAround,
+    mo: ([sign], before) => before && before !== "mo" ? sign.replace(/^([=+−×÷<>≤≥±-]|&lt;)$/, " $& ") : sign,
     mtr: parts => `${parts.join(" ")} `,
 };
 
 /** As one would write it in a line: 1/2, x², √2. Answers HTML. */
-function writeFormula(node) {
-    if (node.nodeType === Node.TEXT_NODE)
-        return node.data.replace(/\s+/g, " ").trim().replaceAll("&", "&amp;").replaceAll("<", "&lt;");
-    const parts = [...node.childNodes].map(writeFormula).filter(part => part);
-    return formulaParts[node.localName]?.(parts) ?? parts.join("");
+function writeFormula(element) {
+    const { localName, children, previousElementSibling } = element;
+    const text = element.textContent.replace(/\s+/g, " ");
+    const parts = children.length > 0 ? [...children].map(writeFormula)
+        : [(localName === "mtext" ? text : text.trim()).replaceAll("&", "&amp;").replaceAll("<", "&lt;")];
+    return formulaParts[localName]?.(parts, previousElementSibling?.localName) ?? parts.join("");
+}
+
+/** Some pages draw a formula by letters or pictures, beside the one that is there for those who listen. */
+function dropDrawnFormula(formula) {
+    const around = formula.parentElement;
+    if (around.textContent === formula.textContent && !formula.closest("[style*='display:none'], [style*='display: none']"))
+        around.parentElement.querySelectorAll(":scope > [aria-hidden=true]").forEach(drawn => drawn.remove());
+}
+
+/** In the page's own measure; 0 when it depends on letters or on what is around. */
+function getLength(drawing, side) {
+    const length = drawing.style[side] || drawing.getAttribute(side);
+    return /^[\d.]+(px)?$/.test(length) ? Math.round(parseFloat(length)) : 0;
 }
 
 /** Signs beside words are for the page, and so is what refers to another part of it. */
 function isDrawing(drawing) {
     const largestSign = 32;
-    const [, , width, height] = (drawing.getAttribute("viewBox") ?? "").split(/[\s,]+/).map(Number);
-    const size = [drawing.style.width || drawing.getAttribute("width"), drawing.style.height || drawing.getAttribute("height")]
-        .map(parseFloat).filter(length => length > 0);
-    return Math.max(...size, size.length ? 0 : width || 0, size.length ? 0 : height || 0) > largestSign
-        && [...drawing.querySelectorAll("use")].every(({ href }) => drawing.querySelector(href.baseVal || "none"));
+    const size = Math.max(getLength(drawing, "width"), getLength(drawing, "height"));
+    return drawing.getAttribute("aria-hidden") !== "true" && (size > largestSign || (!size && drawing.querySelector("text")))
+        && [...drawing.querySelectorAll("use")]
+            .every(({ href }) => drawing.contains(drawing.ownerDocument.getElementById(href.baseVal.slice(1))));
 }
 
 function keepWhatIsDrawn(page) {
     for (const formula of page.querySelectorAll("math")) {
+        dropDrawnFormula(formula);
         const words = page.createElement("span");
         words.innerHTML = writeFormula(formula).replace(/ {2,}/g, " ").trim();
         formula.replaceWith(...words.childNodes);
@@ -49,11 +70,9 @@ function keepWhatIsDrawn(page) {
         drawing.setAttribute("xmlns", "http://www.w3.org/2000/svg");
         picture.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(drawing))}`;
         picture.alt = drawing.querySelector("title")?.textContent ?? "";
-        for (const side of ["width", "height"]) {
-            const length = parseFloat(drawing.style[side] || drawing.getAttribute(side));
-            if (length > 0 && !/%/.test(drawing.style[side] || drawing.getAttribute(side)))
-                picture.setAttribute(side, Math.round(length));
-        }
+        for (const side of ["width", "height"])
+            if (getLength(drawing, side))
+                picture.setAttribute(side, getLength(drawing, side));
         drawing.replaceWith(picture);
     }
 }

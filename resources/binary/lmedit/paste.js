@@ -322,6 +322,8 @@ function readSigns(page) {
             if (isOwn(texts.currentNode))
                 texts.currentNode.data = texts.currentNode.data.replace(/./g, letter =>
                     signs[letter] ?? signs[String.fromCharCode(letter.charCodeAt() - 0xf000)] ?? letter);
+        word.removeAttribute("face"); // words that are written there, and copied again, are no signs
+        word.style.fontFamily = "";
     }
 }
 
@@ -496,8 +498,13 @@ function cleanHtml(html) {
     makeListsOfParagraphs(page);
     applyRules(page);
     keepPageBreaks(page);
-    for (const button of page.querySelectorAll("button")) // headings that open what stands below, answers to choose from
-        button.replaceWith(...button.childNodes, button.nextElementSibling?.nodeName === "BUTTON" ? " " : "");
+    for (const button of page.querySelectorAll("button")) { // headings that open what stands below, answers to choose from
+        const { previousSibling: before, nextSibling: behind } = button;
+        const isPart = button.textContent.trim() !== "";
+        const isGapBefore = isPart && before && !isBlock(before) && /[^\s(]$/.test(before.textContent);
+        const isGapBehind = isPart && behind && !isBlock(behind) && /^[\p{L}\p{N}]/u.test(behind.textContent);
+        button.replaceWith(isGapBefore ? " " : "", ...button.childNodes, isGapBehind ? " " : "");
+    }
     keepWhatIsDrawn(page);
     keepFields(page);
     spreadColumns(page);

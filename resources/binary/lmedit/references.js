@@ -47,7 +47,7 @@ function linkTypedReference(lineEnd = "") {
     document.execCommand("createLink", false, found.url);
     const gap = typed.length - found.end;
     const link = selection.focusNode.parentElement.closest("a");
-    let behind = link?.nextSibling;
+    let behind = isBlock(link?.nextSibling) ? null : link?.nextSibling; // the points below are lines of their own
     while (behind?.firstChild) // a long passage stands in an element, which the link has parted
         behind = behind.firstChild;
     if (gap < 0) {

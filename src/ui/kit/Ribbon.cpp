@@ -668,7 +668,8 @@ bool Ribbon::eventFilter(QObject* object, QEvent* event)
     if (!m_isFolded || (!isPress && event->type() != QEvent::MouseButtonDblClick))
         return QWidget::eventFilter(object, event);
     const QPoint where = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
-    if (auto* const button = qobject_cast<QAbstractButton*>(childAt(mapFromGlobal(where))); button && isPress) {
+    if (auto* const button = qobject_cast<QAbstractButton*>(childAt(mapFromGlobal(where)));
+        button && isPress && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton) {
         m_pages->hide();
         const auto press = [this, button] { button == m_menuButton ? m_menuButton->showMenu() : button->click(); };
         QMetaObject::invokeMethod(button, press, Qt::QueuedConnection);

@@ -25,8 +25,9 @@ static QString addressOf(QByteArray picture, QString kind)
     QBuffer file(&picture);
     QImageReader reader(&file);
     // Scanners and phones have others.
-    static const QSet<QString> kindsOfPages{
-        "image/png", "image/jpeg", "image/gif", "image/bmp", "image/webp", "image/svg+xml", "image/vnd.microsoft.icon"};
+    static const QSet<QString> kindsOfPages{"image/png",  "image/jpeg",    "image/gif",
+                                            "image/bmp",  "image/webp",    "image/avif",
+                                            "image/apng", "image/svg+xml", "image/vnd.microsoft.icon"};
     const bool isForPages = kindsOfPages.contains(kind);
     if ((!isForPages || QImageReader::supportedMimeTypes().contains(kind.toLatin1())) && !reader.canRead())
         return {};

@@ -283,6 +283,14 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     QTest::keyClick(page, Qt::Key_Tab);
     QTRY_VERIFY2(html().contains("<td><a href=\"lm://bcv/x\">John 3:16</a></td>"), qPrintable(html()));
 
+    m_editing->ShowText("<ul><li>See<ul><li>Joy</li></ul></li></ul>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('li').firstChild, 3)");
+    QTest::keyClicks(page, " John 3:16");
+    QTest::keyClick(page, Qt::Key_Return);
+    QTest::keyClicks(page, "and");
+    QTRY_VERIFY2(html().contains("<li>Joy</li>"), qPrintable(html()));
+
     // Nobody has written in what is shown next.
     m_editing->ShowText("<p>John 3:16</p>");
     QVERIFY(settle());
@@ -467,6 +475,16 @@ void HtmlEditingTest::ctrlForShiftReplacesNothing()
     QTRY_VERIFY(!m_editing->IsOn("replaced"));
     QTest::keyClicks(keys, "Amen"); // what came back stands marked
     QCOMPARE(html(), "<p>All that he had in this world was lost there. Amen</p>");
+
+    // He marks a word himself.
+    QTest::keySequence(keys, QKeySequence::SelectAll);
+    QTest::keyClicks(keys, "x");
+    m_editing->Execute("undo");
+    QTRY_VERIFY(!m_editing->IsOn("replaced"));
+    evaluate(*m_view, "{ const text = document.querySelector('p').firstChild;"
+                      "document.getSelection().setBaseAndExtent(text, 0, text, 3); }");
+    QTest::keyClicks(keys, "Much");
+    QCOMPARE(html(), "<p>Much that he had in this world was lost there. Amen</p>");
 }
 
 void HtmlEditingTest::ctrlForShiftChangesNoLook_data()

@@ -172,11 +172,11 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p>by<u>&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;</u>and</p>");
     row("signs that are letters of a font",
         "<p>J <span style='font-family:Wingdings'><span style='font-family:Wingdings'>JV\uf04a?</span></span></p>",
-        "<p>J <span style=\"font-family:Wingdings\">☺✞☺?</span></p>");
+        "<p>J ☺✞☺?</p>");
     row("words beside such signs",
         "<p><span style='font-family: Wingdings'>J<font face=Arial> Joe</font></span>"
         "<span style='mso-fareast-font-family:Wingdings'> Joe</span></p>",
-        "<p><span style=\"font-family: Wingdings\">☺<font face=\"Arial\"> Joe</font></span> Joe</p>");
+        "<p>☺<font face=\"Arial\"> Joe</font> Joe</p>");
     row("ends of sheets",
         "<p style='page-break-before: always'>A</p><span><br style='page-break-before: always'></span>"
         "<p>B</p><p style='page-break-before: always; color: red'>C</p>",
@@ -281,15 +281,27 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("signs of other fonts",
         "<p><span style='font-family:\"Wingdings 2\"'>£</span> yes <span style='font-family:Webdings'>c</span> no "
         "<span style='font-family:Symbol'>® a</span></p>",
-        "<p><span style=\"font-family:&quot;Wingdings 2&quot;\">☐</span> yes <span "
-        "style=\"font-family:Webdings\">☐</span> no <span style=\"font-family:Symbol\">→ α</span></p>");
+        "<p>☐ yes ☐ no → α</p>");
     row("answers to choose from", "<p>How many? <button>7 days</button><button>40 days</button></p>",
         "<p>How many? 7 days 40 days</p>");
+    row("a button in a line", "<p><span>John 3:16</span><button>Listen</button>For God</p>",
+        "<p>John 3:16 Listen For God</p>");
     row("formula",
         "<p>Loaves: <math><mn>5</mn><mo>+</mo><msup><mi>x</mi><mn>2</mn></msup></math>, <math><mfrac><mn>1</mn><mn>2"
         "</mn></mfrac></math> each</p>",
         "<p>Loaves: 5 + x<sup>2</sup>, 1/2 each</p>");
-    row("sign of a page", "<p><svg width='16' height='16'><path d='M0 0h9'/></svg>Fish</p>", "<p>Fish</p>");
+    row("parts of a formula",
+        "<p><math><mn>2</mn><mfrac><mn>1</mn><mn>2</mn></mfrac><mtext> if </mtext><msubsup><mi>x</mi><mn>1</mn><mn>2"
+        "</mn></msubsup><mo>=</mo><mroot><mn>8</mn><mn>3</mn></mroot></math></p>",
+        "<p>2 1/2 if x<sub>1</sub><sup>2</sup> = <sup>3</sup>√8</p>");
+    row("a formula that the page draws beside it",
+        "<p>So <span><span><math><mi>x</mi></math></span><span aria-hidden=true><i>x</i></span></span> is</p>",
+        "<p>So x is</p>");
+    for (const char* const sign :
+         {"width='16' height='16'><path d='M0 0h9'/>", "viewBox='0 0 512 512'><path d='M0 0h9'/>",
+          "width='99' height='99'><use href='/signs.svg#fish'/>", "width='100%' height='100%'><path d='M0 0h9'/>"})
+        row(qPrintable(QString("sign of a page: ") + sign), qPrintable(QString("<p><svg %1</svg>Fish</p>").arg(sign)),
+            "<p>Fish</p>");
     row("button", "<p><a href='https://x/' style='background-color: green; color: white'>Go</a></p>",
         "<p><a href=\"https://x/\" style=\"background-color: green;\"><span style=\"color: white;\">Go</span></a></p>");
     row("picture of its own", "<p><img src='data:image/gif;base64,R0lGODdh'></p>",
@@ -617,6 +629,15 @@ void PastingTest::aScannedSheetComesAsAPageCanShowIt()
     QApplication::clipboard()->setMimeData(data);
     m_editing->Execute("paste");
     QTRY_VERIFY2(html().contains("<img src=\"data:image/jpeg;base64,"), qPrintable(html()));
+
+    QFile photo(folder.filePath("photo.avif")); // which Qt may not know
+    QVERIFY(photo.open(QIODevice::WriteOnly) && photo.write("sky") == 3);
+    photo.close();
+    auto* const another = new QMimeData;
+    another->setUrls({QUrl::fromLocalFile(photo.fileName())});
+    QApplication::clipboard()->setMimeData(another);
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().contains("<img src=\"data:image/avif;base64,"), qPrintable(html()));
 }
 
 void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks_data()
