@@ -337,7 +337,7 @@ public:
         // Whoever wrote on in both places has to know which is which.
         if (!present && isNumberedByLot(book) && m_library.FindBook(book.TITLE)) {
             if (book.CATEGORY == ebcUserBooks)
-                book.TITLE = copyName().arg(book.TITLE, QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
+                book.TITLE = copyName().arg(nameOf(book), QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
             book.TITLE = m_library.FreeTitle(book.TITLE);
         }
         const bool isNewEdition = present && isRenewed(*present, book);
@@ -446,11 +446,14 @@ private:
     /// Else one was begun as a copy of the other, such as the order of the next service.
     static bool isOneWork(const _sBook& one, const _sBook& other)
     {
-        const auto nameOf = [](const _sBook& book) {
-            const QString copy = copyName().arg(QString(), QStringLiteral("|")).section(u'|', 0, 0);
-            return book.TITLE.section(copy, 0, 0);
-        };
         return one.BOOKID == other.BOOKID || nameOf(one) == nameOf(other);
+    }
+
+    /// A copy that goes on to others keeps it, however often it was imported.
+    static QString nameOf(const _sBook& book)
+    {
+        const QString copy = copyName().arg(QString(), QStringLiteral("|")).section(u'|', 0, 0);
+        return book.TITLE.section(copy, 0, 0);
     }
 
     /// The order of a service that isn't filled in yet says what the next one does.

@@ -513,6 +513,7 @@ private slots:
         add("an older copy of hers", "A: Come. Now|old=A|A: Come|C<A|C<old", "Come");
         add("an older copy of mine", "C: Come. Now|old=C|C: Come|C<old", "Come|Come. Now");
         add("she has only read mine", "C: Come. Now|A<C|C: Go|C<A", "Go");
+        add("a copy that came beside hers goes on to others", "C: Go|A<C|A: Go on|C<A|O: Stay|O<C", "Stay|Go|Go on");
     }
     void ownBooksGoBackAndForth()
     {
@@ -555,6 +556,8 @@ private slots:
         for (const BookPtr& book : enter(last).FindBooksByCategory(ebcUserBooks))
             texts[book->TITLE] = QString::fromStdString(textOf(book->LOCATION));
         QTEST(QStringList(texts.values()).join('|'), "texts");
+        for (const QString& title : texts.keys())
+            QVERIFY2(title.count("imported") < 2, qPrintable(title));
     }
 
     /// Those of the next services are there, and not yet filled in.
