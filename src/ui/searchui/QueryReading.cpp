@@ -7,6 +7,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
+#include "locations/ReferenceFormatter.h"
 #include "locations/ReferenceGrammar.h"
 #include "searchui/Transliteration.h"
 #include "views/BookSearch.h"
@@ -103,13 +104,23 @@ bool hasRareVoice(const CLMSearchExpression& expression)
     });
 }
 
+/// As typed; but nobody would know what "ηεβ 4" means, for which the Greek keyboard was still on.
+QString nameOf(const std::vector<BCVRange>& passages, const QString& typed)
+{
+    static const QRegularExpression greek("\\p{Greek}");
+    return passages.empty() || !typed.contains(greek)
+               ? typed
+               : QString::fromStdString(FormatBCVRanges(*LM::services().m_bookMap, passages));
+}
+
 QString readOutWords(const CLMSearchParams& request)
 {
     const CLMSearchExpression& expression = request.GetExpression();
     switch (request.kind) {
     case SearchKind::References:
-        return request.GetReferences().empty() ? QString()
-                                               : tr("%1 and what refers to it").arg(request.GetSearchString());
+        return request.GetReferences().empty()
+                   ? QString()
+                   : tr("%1 and what refers to it").arg(nameOf(request.GetReferences(), request.GetSearchString()));
     case SearchKind::Phrase:
     case SearchKind::GreekPhrase: {
         QStringList words;
@@ -134,7 +145,8 @@ QString readOutRange(const CLMSearchParams& request)
         return {};
     if (request.range == QLatin1String(oldTestament))
         return tr("in the Old Testament");
-    return request.range == QLatin1String(newTestament) ? tr("in the New Testament") : tr("in %1").arg(request.range);
+    return request.range == QLatin1String(newTestament) ? tr("in the New Testament")
+                                                        : tr("in %1").arg(nameOf(request.GetScope(), request.range));
 }
 
 /// Empty for the reader's Bible, and for several books.

@@ -651,14 +651,16 @@ private slots:
         });
         m_program->commands().run(searchBooksCommand);
         QVERIFY(GetActiveDocument()->GetTitle().contains("anywhere in a chapter"));
-        answerDialog([choice](QDialog& dialog) {
-            choice(dialog, "All Books")->setEditText("nt");
-            QTest::keyClicks(dialog.focusWidget(), "grace");
-            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
-        });
-        m_program->commands().run(searchBooksCommand);
-        QVERIFY2(GetActiveDocument()->GetTitle().contains("New Testament"),
-                 qPrintable(GetActiveDocument()->GetTitle()));
+        for (const auto& [typed, range] : {std::pair("nt", "in the New Testament"), std::pair("ξοην 3", "in John 3")}) {
+            answerDialog([choice, typed](QDialog& dialog) {
+                choice(dialog, "All Books")->setEditText(typed);
+                QTest::keyClicks(dialog.focusWidget(), "grace");
+                QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            });
+            m_program->commands().run(searchBooksCommand);
+            const QString title = GetActiveDocument()->GetTitle();
+            QVERIFY2(title.contains(range), qPrintable(title));
+        }
         answerDialog([choice](QDialog& dialog) {
             QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "grace");
             QCOMPARE(choice(dialog, "Words In Verse")->currentText(), "Words In Verse");
