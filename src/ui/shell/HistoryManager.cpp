@@ -176,8 +176,8 @@ bool isPassedThrough(const CLMHistoryEvent& last, const CLMHistoryEvent& next)
     constexpr int glance = 1000; // in milliseconds
     const auto* const from = dynamic_cast<const CLMBookLocation*>(last.m_location.get());
     const auto* const to = dynamic_cast<const CLMBookLocation*>(next.m_location.get());
-    return last.m_lType == htBook && next.m_lType == htBook && from && to && from->GetBookId() == to->GetBookId() &&
-           last.m_time.msecsTo(next.m_time) < glance;
+    const bool isChosen = last.m_lType == htBook && next.m_lType == htBook && !last.m_isClosed && !next.m_isClosed;
+    return isChosen && from && to && from->GetBookId() == to->GetBookId() && last.m_time.msecsTo(next.m_time) < glance;
 }
 
 } // namespace

@@ -36,6 +36,7 @@ struct CLMHistoryEvent {
     std::int32_t m_lPlanId = -1;  ///< of a reading plan
     std::int32_t m_lSequence = 0; ///< given when the event is recorded
     QDateTime m_time = {};        ///< likewise
+    bool m_isClosed = false;      ///< he was there when the book was closed
 
     QString GetName() const { return GetTypeName(m_lType); }
     static QString GetTypeName(std::int32_t type);

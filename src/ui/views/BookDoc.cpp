@@ -107,7 +107,9 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     connect(&MainWindow::get()->documents(), &Documents::closed, this, [this](const CLMDocBase* document) {
         if (document == this && GetBook())
             services().m_history->AddEvent(
-                {.m_lType = htBook, .m_location = m_isLeftInNote ? m_window->notes()->GetLocation() : GetLocation()});
+                {.m_lType = htBook,
+                 .m_location = m_isLeftInNote ? m_window->notes()->GetLocation() : GetLocation(),
+                 .m_isClosed = true});
     });
 }
 

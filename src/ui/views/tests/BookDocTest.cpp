@@ -841,6 +841,11 @@ private slots:
         QCOMPARE(history.GetEvents().size(), 1u);
         history.AddEvent({.m_lType = htBook, .m_location = std::make_shared<CLMBookLocation>(webster, 5)});
         QCOMPARE(history.GetEvents().size(), 2u);
+        for (const std::int32_t section : {5, 7}) // two windows closed at once, which he may want back
+            history.AddEvent({.m_lType = htBook,
+                              .m_location = std::make_shared<CLMBookLocation>(kingJames, section),
+                              .m_isClosed = true});
+        QCOMPARE(history.GetEvents().size(), 4u);
     }
 
     void whoClicksInAVerseMeansIt()
