@@ -7,12 +7,16 @@
 #include "books/user/UserBookManager.h"
 #include "library/BookPackage.h"
 #include "library/Editions.h"
+#include "locations/BookLocation.h"
 #include "volinstall/BookWorkshop.h"
+#include "words/HtmlWords.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
 
 #include <filesystem>
+#include <map>
+#include <ranges>
 #include <set>
 
 using namespace LMLibrary;
@@ -87,20 +91,6 @@ QString ResolveFullPath(const QString& folder, const QString& path)
     return {};
 }
 
-/// Of the first two levels.
-std::set<QString> headingsOf(const CLMBook& book)
-{
-    std::set<QString> headings;
-    const std::shared_ptr<CLMBookStructure> structure = book.GetStructure();
-    for (const CLMBookStructure::Child& part : structure->GetChildKeys(0)) {
-        headings.insert(part.title);
-        for (const CLMBookStructure::Child& section : structure->GetChildKeys(part.key))
-            headings.insert(section.title);
-    }
-    headings.erase(QString());
-    return headings;
-}
-
 /// "The Sower" may be "41. THE SOWER" in the next edition.
 QString plainHeading(const QString& heading)
 {
@@ -110,48 +100,72 @@ QString plainHeading(const QString& heading)
     return (words.isEmpty() ? folded : words).toCaseFolded();
 }
 
-/// Two makers may have given their books one number. A new edition may have another title, and some other headings, but
-/// not both another title and mostly other headings.
+/// Of the first two levels, without their numbers; of equal ones the first section. The book's beginning has none.
+std::map<QString, std::int32_t> headingsOf(const CLMBook& book)
+{
+    std::map<QString, std::int32_t> headings;
+    const std::shared_ptr<CLMBookStructure> structure = book.GetStructure();
+    for (const CLMBookStructure::Child& part : structure->GetChildKeys(0)) {
+        headings.try_emplace(QString(), part.key);
+        headings.try_emplace(plainHeading(part.title), part.key);
+        for (const CLMBookStructure::Child& section : structure->GetChildKeys(part.key))
+            headings.try_emplace(plainHeading(section.title), section.key);
+    }
+    return headings;
+}
+
+/// The neighbours among the first words from that section on: other texts have few of them, even in one language.
+std::set<QString> firstPairs(const CLMBook& book, std::int32_t section)
+{
+    constexpr std::size_t enough = 50;
+    constexpr int mostSections = 20;
+    const std::shared_ptr<CLMBookStructure> structure = book.GetStructure();
+    std::set<QString> pairs;
+    QString before;
+    for (int i = 0; i < mostSections && pairs.size() < enough; ++i) {
+        const CLMMemBufPtr text = book.GetContent(CLMBookLocation(book.GetInformation()->GetBookId(), section), {});
+        for (const auto& entry : TokenizeHtmlWords(text ? QString::fromUtf8(text->bytes()) : QString(), true)) {
+            pairs.insert(before + u' ' + entry.word);
+            before = entry.word;
+        }
+        const std::int32_t next = structure->GetNextKey(section);
+        if (next == section)
+            break;
+        section = next;
+    }
+    return pairs;
+}
+
+/// Two makers may have given their books one number. A new edition may have another title, and some other headings and
+/// words, but not both another title and mostly other headings, or mostly other words beneath them: all Bibles have the
+/// same headings, and all books for the days of the year.
 bool isOfAnotherMaker(const CLMBook& one, const CLMBook& other)
 {
     const auto first = one.GetInformation();
     const auto second = other.GetInformation();
     if (first->GetBookId() != second->GetBookId() || first->GetTitle() == second->GetTitle())
         return false;
-    const std::set<QString> headings = headingsOf(one);
-    const std::set<QString> others = headingsOf(other);
-    std::set<QString> plain;
-    std::ranges::transform(others, std::inserter(plain, plain.end()), plainHeading);
-    const auto common =
-        std::ranges::count_if(headings, [&](const QString& text) { return plain.contains(plainHeading(text)); });
-    const std::size_t fewest = std::min(headings.size(), others.size());
-    return fewest > 1 && std::size_t(common) * 2 < fewest;
-}
+    const std::map<QString, std::int32_t> headings = headingsOf(one);
+    const std::map<QString, std::int32_t> others = headingsOf(other);
+    std::vector<std::pair<std::int32_t, std::int32_t>> common;
+    for (const auto& [heading, section] : headings)
+        if (const auto same = others.find(heading); same != others.end())
+            common.emplace_back(section, same->second);
+    if (common.size() * 2 < std::min(headings.size(), others.size()))
+        return true;
 
-/// The library knows books by their numbers, and stays with the one whose notes the reader has. He knows the other one
-/// by the file that he gave.
-void refuseAnother(const CLMBookFactory& factory, const _sBook& present, const _sBook& book, const QString& given)
-{
-    const auto open = [&factory](const QString& file) {
-        try {
-            return factory.HasKind(file) ? factory.OpenBook(CLMLibraryLocation(file)) : nullptr;
-        } catch (const std::exception&) {
-            return CLMBookPtr();
-        }
-    };
-    if (present.LOCATION == book.LOCATION || present.TITLE == book.TITLE || present.CATEGORY == ebcUserBooks ||
-        !QFile::exists(present.LOCATION))
-        return;
-    const CLMBookPtr here = open(present.LOCATION);
-    const CLMBookPtr other = open(book.LOCATION);
-    const bool isFolder = endsWith(present.LOCATION, "/book.dat");
-    if (here && other && isOfAnotherMaker(*here, *other))
-        throw std::runtime_error(
-            QStringLiteral("\"%1\" (%2) has the same number as \"%3\" in your library, which can have only one of "
-                           "them, and stays with \"%3\". To have the other one, take %4 out of its folder, and try "
-                           "again.")
-                .arg(book.TITLE, given, present.TITLE, isFolder ? QFileInfo(present.LOCATION).path() : present.LOCATION)
-                .toStdString());
+    constexpr std::size_t mostCompared = 20;
+    constexpr std::size_t fewestPairs = 20; // else there is too little text to tell
+    std::size_t all = 0;
+    std::size_t equal = 0;
+    for (const auto& [section, otherSection] : common | std::views::take(mostCompared)) {
+        const std::set<QString> pairs = firstPairs(one, section);
+        const std::set<QString> otherPairs = firstPairs(other, otherSection);
+        all += std::min(pairs.size(), otherPairs.size());
+        equal +=
+            std::size_t(std::ranges::count_if(pairs, [&](const QString& pair) { return otherPairs.contains(pair); }));
+    }
+    return all >= fewestPairs && equal * 2 < all;
 }
 
 QString explainName(const QString& folder, const QString& name)
@@ -202,6 +216,30 @@ void findBooks(const QDir& dir, const CLMBookFactory& factory, const QStringList
 }
 
 } // namespace
+
+void refuseAnother(const CLMBookFactory& factory, const _sBook& present, const _sBook& book, const QString& given)
+{
+    const auto open = [&factory](const QString& file) {
+        try {
+            return factory.HasKind(file) ? factory.OpenBook(CLMLibraryLocation(file)) : nullptr;
+        } catch (const std::exception&) {
+            return CLMBookPtr();
+        }
+    };
+    if (present.LOCATION == book.LOCATION || present.TITLE == book.TITLE || present.CATEGORY == ebcUserBooks ||
+        !QFile::exists(present.LOCATION))
+        return;
+    const CLMBookPtr here = open(present.LOCATION);
+    const CLMBookPtr other = open(book.LOCATION);
+    const bool isFolder = endsWith(present.LOCATION, "/book.dat");
+    if (here && other && isOfAnotherMaker(*here, *other))
+        throw std::runtime_error(
+            QStringLiteral("\"%1\" (%2) has the same number as \"%3\" in your library, which can have only one of "
+                           "them, and stays with \"%3\". To have the other one, take %4 out of its folder, and try "
+                           "again.")
+                .arg(book.TITLE, given, present.TITLE, isFolder ? QFileInfo(present.LOCATION).path() : present.LOCATION)
+                .toStdString());
+}
 
 FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const QStringList& otherFiles,
                      ILMProgressHandler* progress)

@@ -22,6 +22,12 @@ struct Installed {
     void append(const Installed& other);
 };
 
+/// Throws when `book` is no edition of the one that the library has by its number, but another book: the library can
+/// have only one of them, and stays with the one whose notes the reader has. He knows the other one by the file that he
+/// gave.
+void refuseAnother(const CLMBookFactory& factory, const LMLibrary::_sBook& present, const LMLibrary::_sBook& book,
+                   const QString& given);
+
 struct FoundBooks {
     QFileInfoList books;
     QStringList problems; ///< for each book that can't be opened by its name, a sentence that tells the user why

@@ -13,6 +13,7 @@
 #include "library/Library.h"
 #include "locations/InternalUrl.h"
 #include "volinstall/BookWorkshop.h"
+#include "volinstall/Volinstall.h"
 
 #include <QCoreApplication>
 #include <QDirIterator>
@@ -228,6 +229,16 @@ public:
         const LMUserBook::CSummaryInfo& latest = copies.rbegin()->second;
         return m_library.AddBook({0, book.BOOKID, 0, latest.GetBookName(), latest.GetDatabasePath(), "",
                                   m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
+    }
+
+    /// Throws when another book, of another maker, has its number here.
+    void refuseAnother(_sBook book) const
+    {
+        const BookPtr here = isNumberedByLot(book) ? nullptr : m_library.FindEdition(book.BOOKID);
+        if (!here || here->TITLE == book.TITLE)
+            return;
+        book.LOCATION = find(book.LOCATION);
+        LMVolinstall::refuseAnother(m_factory, *here, book, book.LOCATION);
     }
 
     /// The same book in the library, perhaps in a newer edition; null for one that has to come.
@@ -649,6 +660,7 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             break;
         }
         try {
+            import.refuseAnother(*books[i]);
             const bool isBack = import.bringBack(*books[i]);
             if (isBack)
                 part.came.push_back(library.FindBook(books[i]->BOOKID)->TITLE);

@@ -371,11 +371,15 @@ private slots:
         for (const char* const kind : {".zid", "book.dat"})
             factory.AddKind(kind, [&runs] { return std::make_shared<CLMZidBook>(runs); });
         CLMVolinstall installer(*m_library, factory, path("books"));
-        const auto print = [&](const QString& kind, const char* title, int edition, const QStringList& headings) {
+        const QString sermon = "Have faith in God, and let us love one another, as he has loved us from the beginning";
+        const auto print = [&](const QString& kind, const char* title, int edition, const QStringList& headings,
+                               const QString& text) {
             lm::ZidWriter writer({.id = 355, .edition = edition, .title = title, .abbreviation = "S", .category = ""});
             writer.beginNode({.level = 0, .title = title, .startsPage = true});
-            for (const QString& heading : headings)
+            for (const QString& heading : headings) {
                 writer.beginNode({.level = 1, .title = heading, .startsPage = true});
+                writer.text(text);
+            }
             const QString file = path(title + kind);
             writer.write(file);
             if (kind == ".lm")
@@ -386,17 +390,20 @@ private slots:
             const QString file = m_library->FindBook(355)->LOCATION;
             return factory.OpenBook(CLMLibraryLocation(file))->GetInformation()->GetTitle();
         };
-        QCOMPARE(print(present, "Sermons", 1, {"Faith", "Hope", "Love"}).problems, QStringList());
+        QCOMPARE(print(present, "Sermons", 1, {"Faith", "Hope", "Love"}, sermon).problems, QStringList());
         for (const int edition : {1, 2}) {
-            const Installed refused = print(other, "Gardening", edition, {"Apples", "Pears", "Hope"});
-            QVERIFY(refused.books.empty());
-            QVERIFY(refused.problems.at(0).contains(path("Gardening" + other)));
-            QVERIFY(refused.problems.at(0).contains("Sermons"));
-            QCOMPARE(titleThere(), "Sermons");
+            const QString prayer = "Stay with us, Lord, for the evening comes; the day is far spent, and we are tired";
+            for (const Installed& refused : {print(other, "Gardening", edition, {"Apples", "Pears", "Hope"}, prayer),
+                                             print(other, "Gardening", edition, {"Faith", "Hope", "Love"}, prayer)}) {
+                QVERIFY(refused.books.empty());
+                QVERIFY(refused.problems.at(0).contains(path("Gardening" + other)));
+                QVERIFY(refused.problems.at(0).contains("Sermons"));
+                QCOMPARE(titleThere(), "Sermons");
+            }
         }
-        QCOMPARE(print(other, "Old Preaching", 2, {"Faith", "Hope", "Love", "Joy"}).problems, QStringList());
+        QCOMPARE(print(other, "Old Preaching", 2, {"Faith", "Hope", "Love", "Joy"}, sermon).problems, QStringList());
         QCOMPARE(titleThere(), "Old Preaching");
-        QCOMPARE(print(other, "Preaching", 3, {"1. FAITH", "II. H\u00f3pe", "3 Love", "Peace"}).problems,
+        QCOMPARE(print(other, "Preaching", 3, {"1. FAITH", "II. H\u00f3pe", "3 Love", "Peace"}, sermon).problems,
                  QStringList());
         QCOMPARE(titleThere(), "Preaching");
     }

@@ -201,6 +201,34 @@ private slots:
         QCOMPARE(import().known, 2);
     }
 
+    /// Two makers gave their books one number.
+    void anotherBookOfTheSameNumberReplacesNothing()
+    {
+        const auto print = [](const QString& file, const char* title, const QStringList& headings) {
+            lm::ZidWriter writer({.id = 4711, .edition = 1, .title = title, .abbreviation = "S", .category = "Bibles"});
+            writer.beginNode({.title = title, .startsPage = true});
+            for (const QString& heading : headings)
+                writer.beginNode({.level = 1, .title = heading, .startsPage = true});
+            writer.write(file);
+        };
+        const QString file = CLMAppPaths().GetBooksFolder() + "/mine.zid";
+        QVERIFY(QDir().mkpath(CLMAppPaths().GetBooksFolder()));
+        print(file, "Roses", {"Spring", "Summer", "Autumn"});
+        print(path("disk/shared/books/small.zid"), "Organs", {"Pipes", "Bellows", "Keys"});
+        const QByteArray mine = lm::readFile(file);
+        for (const int edition : {0, 1}) { // hers is a later one, or an equal one
+            const BookPtr before = m_library->FindBook(4711);
+            QVERIFY(!before || m_library->DeleteBook(before->PKID));
+            QVERIFY(m_library->AddBook({0, lm::BookId(4711), edition, "Roses", file, "S", 7, ebcBibles}));
+            const lm::ImportPart part = import();
+            QVERIFY(std::ranges::find(part.came, "The one I love") == part.came.end());
+            QVERIFY2(part.problems[0].startsWith("The one I love: ") && part.problems[0].contains("\"Roses\""),
+                     qPrintable(part.problems[0]));
+            QCOMPARE(lm::readFile(file), mine);
+            QCOMPARE(m_library->FindBook(4711)->TITLE, "Roses");
+        }
+    }
+
     void aFolderAmongTheBooksMayBeAnotherDisk()
     {
         const QTemporaryDir disk(QStringLiteral("/dev/shm/disk-XXXXXX"));
