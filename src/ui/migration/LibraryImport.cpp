@@ -348,7 +348,8 @@ public:
         // Whoever wrote on in both places has to know which is which.
         if (!present && isNumberedByLot(book) && m_library.FindBook(book.TITLE)) {
             if (book.CATEGORY == ebcUserBooks)
-                book.TITLE = copyName().arg(nameOf(book), QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
+                book.TITLE =
+                    copyName().arg(nameOf(book), QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
             book.TITLE = m_library.FreeTitle(book.TITLE);
         }
         const bool isNewEdition = present && isRenewed(*present, book);
