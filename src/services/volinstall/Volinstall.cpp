@@ -114,7 +114,8 @@ std::map<QString, std::int32_t> headingsOf(const CLMBook& book)
     return headings;
 }
 
-/// The neighbours among the first words from that section on: other texts have few of them, even in one language.
+/// The neighbours among the first words from that section on: other texts have few of them, even in one language. Only
+/// one edition may have numbers of verses, or Strong's.
 std::set<QString> firstPairs(const CLMBook& book, std::int32_t section)
 {
     constexpr std::size_t enough = 50;
@@ -125,6 +126,8 @@ std::set<QString> firstPairs(const CLMBook& book, std::int32_t section)
     for (int i = 0; i < mostSections && pairs.size() < enough; ++i) {
         const CLMMemBufPtr text = book.GetContent(CLMBookLocation(book.GetInformation()->GetBookId(), section), {});
         for (const auto& entry : TokenizeHtmlWords(text ? QString::fromUtf8(text->bytes()) : QString(), true)) {
+            if (std::ranges::any_of(entry.word, [](QChar c) { return c.isDigit(); }))
+                continue;
             pairs.insert(before + u' ' + entry.word);
             before = entry.word;
         }

@@ -378,7 +378,11 @@ private slots:
             writer.beginNode({.level = 0, .title = title, .startsPage = true});
             for (const QString& heading : headings) {
                 writer.beginNode({.level = 1, .title = heading, .startsPage = true});
-                writer.text(text);
+                for (const QString& word : text.split(u' ')) {
+                    writer.text(word + u' ');
+                    if (edition == 4)
+                        writer.strongsNumber("G25");
+                }
             }
             const QString file = path(title + kind);
             writer.write(file);
@@ -406,6 +410,8 @@ private slots:
         QCOMPARE(print(other, "Preaching", 3, {"1. FAITH", "II. H\u00f3pe", "3 Love", "Peace"}, sermon).problems,
                  QStringList());
         QCOMPARE(titleThere(), "Preaching");
+        QCOMPARE(print(other, "Preaching with Numbers", 4, {"Faith", "Hope", "Love"}, sermon).problems, QStringList());
+        QCOMPARE(titleThere(), "Preaching with Numbers");
     }
 
     void aGoodCopyTakesThePlaceOfADamagedOne()
