@@ -231,14 +231,19 @@ public:
                                   m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
     }
 
-    /// Throws when another book, of another maker, has its number here.
-    void refuseAnother(_sBook book) const
+    /// Why it can't come when another book, of another maker, has its number here; else empty.
+    QString findRefusal(_sBook book) const
     {
         const BookPtr here = isNumberedByLot(book) ? nullptr : m_library.FindEdition(book.BOOKID);
         if (!here || here->TITLE == book.TITLE)
-            return;
+            return {};
         book.LOCATION = find(book.LOCATION);
-        LMVolinstall::refuseAnother(m_factory, *here, book, book.LOCATION);
+        try {
+            LMVolinstall::refuseAnother(m_factory, *here, book, book.LOCATION);
+        } catch (const std::exception& error) {
+            return QString::fromUtf8(error.what());
+        }
+        return {};
     }
 
     /// The same book in the library, perhaps in a newer edition; null for one that has to come.
@@ -661,7 +666,11 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             break;
         }
         try {
-            import.refuseAnother(*books[i]);
+            if (const QString refusal = import.findRefusal(*books[i]); !refusal.isEmpty()) {
+                part.problems.push_back(books[i]->TITLE + QStringLiteral(": ") + refusal);
+                part.numbers[books[i]->BOOKID] = import.newNumber(*books[i]); // notes on it aren't on the one here
+                continue;
+            }
             const bool isBack = import.bringBack(*books[i]);
             if (isBack)
                 part.came.push_back(library.FindBook(books[i]->BOOKID)->TITLE);
@@ -747,11 +756,14 @@ std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, C
         return numbers;
     BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
     for (const BookPtr& book : old.GetBooks()) {
-        const BookPtr same = import.findSame(*book);
+        const bool isRefused = !import.findRefusal(*book).isEmpty();
+        const BookPtr same = isRefused ? nullptr : import.findSame(*book);
         // Notes find its items in the state that is here, or wait for them: their keys may be given to others.
         if (!same && (QFileInfo(catalogue).isDir() || import.findEarlierState(*book)))
             continue;
-        numbers[book->BOOKID] = same ? same->BOOKID : import.isTaken(*book) ? import.newNumber(*book) : book->BOOKID;
+        numbers[book->BOOKID] = same                                 ? same->BOOKID
+                                : isRefused || import.isTaken(*book) ? import.newNumber(*book)
+                                                                     : book->BOOKID;
     }
     return numbers;
 }

@@ -226,6 +226,10 @@ private slots:
                      qPrintable(part.problems[0]));
             QCOMPARE(lm::readFile(file), mine);
             QCOMPARE(m_library->FindBook(4711)->TITLE, "Roses");
+            // Her notes on it wait for it.
+            QVERIFY(!m_library->FindEdition(lm::BookId(part.numbers.at(4711))));
+            QCOMPARE(lm::findBookNumbers(path("disk/shared/lib.db3"), *m_library, *m_factory, CLMAppPaths()).at(4711),
+                     part.numbers.at(4711));
         }
     }
 
