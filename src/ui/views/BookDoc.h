@@ -3,6 +3,8 @@
 #include "views/PageDocument.h"
 #include "views/View.h"
 
+#include <QElapsedTimer>
+
 class CLMBookLocation;
 namespace lm
 {
@@ -58,6 +60,9 @@ protected:
     virtual void OnVerseRead(const BCV& verse);
     /// Where the book opens.
     virtual std::int32_t FindStart() const;
+    /// Who has just closed another window in the midst of a note, and types on in this one behind it, is offered the
+    /// way back.
+    void OfferClosedNote();
 
 private:
     /// Who types over the text goes on with the note that he has begun, if there is one: until he clicks another verse,
@@ -95,6 +100,8 @@ private:
     void WriteNote();
     void WriteNoteAbout(std::int32_t section);
     void BeginClickedNote();
+    static bool IsBehindClosedNote(const CLMDocBase* reader);
+    void GoOnInClosedNote();
     CLMHtmlView* GetPage() const override;
     void ShowSideBySide();
     void ShowVerseMenu(std::int32_t key);
@@ -116,4 +123,13 @@ private:
     bool m_isLeftInNote = false;              ///< when he closed the book, he was writing there
     bool m_isTextGone = false; ///< from the book, since a new edition came while he was writing a note on it
     static inline const CLMBookDoc* s_lastNoted = nullptr; ///< the last one in whose notes he wrote; may have ended
+
+    struct ClosedNote
+    {
+        std::shared_ptr<CLMBookLocation> place;
+        QString name;
+        const CLMDocBase* next;    ///< came into sight for it; may have ended
+        QElapsedTimer sinceLetter; ///< typed there, or since it was closed
+    };
+    static inline ClosedNote s_closedNote; ///< the last one whose window went while he was writing it
 };

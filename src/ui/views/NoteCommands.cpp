@@ -52,6 +52,11 @@ void CLMBookDoc::AddNoteCommands()
 QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
 {
     auto* const book = dynamic_cast<CLMBookDoc*>(reader);
+    if (IsBehindClosedNote(reader)) {
+        if (book)
+            book->OfferClosedNote();
+        return tr("The note that you have begun is on %1.").arg(s_closedNote.name);
+    }
     for (const CLMDocBase* const document : MainWindow::get()->documents().recent()) {
         const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
         const CLMHtmlEditorPane* const note = other && other != reader ? other->m_window->notes() : nullptr;
@@ -77,6 +82,37 @@ bool CLMBookDoc::LeadsBackToNote()
     if (m_closedNote)
         m_view->ForgetClick();
     return m_closedNote.has_value();
+}
+
+/// Behind a longer pause he knows where he types.
+bool CLMBookDoc::IsBehindClosedNote(const CLMDocBase* reader)
+{
+    constexpr int pause = 3'000; // in milliseconds
+    const bool isBehind =
+        s_closedNote.place && s_closedNote.next == reader && !s_closedNote.sinceLetter.hasExpired(pause);
+    if (isBehind)
+        s_closedNote.sinceLetter.start();
+    return isBehind;
+}
+
+void CLMBookDoc::OfferClosedNote()
+{
+    if (!IsBehindClosedNote(this))
+        return;
+    m_missedPlace = s_closedNote.place;
+    m_window->OfferPlace(s_closedNote.name, tr("You closed your note on it while you were writing."));
+}
+
+void CLMBookDoc::GoOnInClosedNote()
+{
+    m_window->OfferPlace({});
+    m_window->TellOfPlace({});
+    const auto place = std::exchange(s_closedNote, {}).place;
+    CLMDocBase* const book = OpenBookById(place->GetBookId());
+    if (!book)
+        return;
+    book->ShowLocation(place);
+    MainWindow::get()->commands().run(addNoteCommand);
 }
 
 /// Who comes to a chapter, or to a heading, is at the verse below it, and looks for what he writes there. A bookmark
@@ -128,6 +164,7 @@ void CLMBookDoc::FollowNotes()
         if (isScrolling && notes->GetEditor()->HasKeys())
             m_view->setFocus(); // else he would write on in another note
     };
+    connect(&notes->GetEditor()->GetEditing(), &HtmlEditing::textTouched, notes, [this] { OfferClosedNote(); });
     // Once it's emptied there is none, and what he writes next would belong to another text.
     connect(&notes->GetEditor()->GetEditing(), &HtmlEditing::textStored, notes, [this, notes, leaveLostText] {
         if (!m_isTextGone || !notes->GetEditor()->GetEditing().IsEmpty())

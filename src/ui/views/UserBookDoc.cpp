@@ -51,6 +51,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(&m_editor->GetEditing(), &HtmlEditing::textTouched, m_contents, [this] {
         if (m_editor->HasKeys())
             m_contents->SetVerse({}); // wherever the others went, he has come back to write here
+        OfferClosedNote();
     });
     connect(m_page, &CLMView::bookChanged, this, [this] {
         m_editor->SetBook(GetBook());

@@ -231,6 +231,35 @@ private slots:
         }
     }
 
+    void whoClosesHisNoteAndTypesOnIsLedBackToIt()
+    {
+        for (const bool isInOtherNote : {false, true}) {
+            CLMBookDoc* const other = m_program->open(easton);
+            other->GoToSection(2);
+            write(*other, "Brother");
+            if (!isInOtherNote)
+                FindDocView<CLMView>(other)->setFocus();
+            CLMBookDoc* const bible = openAt("John 3:16");
+            const std::int32_t section = bible->GetLocation()->GetSection();
+            write(*bible, "Loved");
+            QTRY_VERIFY(paneOf(*bible)->IsBegun());
+            m_program->documents().activate(bible);
+            QVERIFY(m_program->documents().close(bible));
+            (isInOtherNote ? paneOf(*other)->GetPage() : FindDocView<CLMView>(other))->setFocus();
+            QTest::keyClicks(QApplication::focusWidget(), " us");
+            const auto buttons = other->GetMainView()->findChildren<QPushButton*>();
+            const auto isWay = [](const QPushButton* button) {
+                return button->text() == "Go to Jn 3:16" && button->isVisible();
+            };
+            QTRY_VERIFY(std::ranges::any_of(buttons, isWay));
+            (*std::ranges::find_if(buttons, isWay))->click();
+            CLMBookDoc* const again = m_program->open(kingJames);
+            QTRY_VERIFY(paneOf(*again) && paneOf(*again)->isAncestorOf(QApplication::focusWidget()));
+            QCOMPARE(paneOf(*again)->GetLocation()->GetSection(), section);
+            QVERIFY(m_program->documents().close(again));
+        }
+    }
+
     void whoTypesInWhatHeHasLookedUpIsLedBackToHisNote()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
