@@ -139,6 +139,13 @@ std::set<QString> firstPairs(const CLMBook& book, std::int32_t section)
     return pairs;
 }
 
+/// Without the year, in which a devotional comes with new texts.
+QString titleOfSeries(const CLMBookInformation& book)
+{
+    static const QRegularExpression year(QStringLiteral("\\b(?:19|20)\\d\\d\\b"));
+    return QString::fromStdString(book.GetTitle()).remove(year).simplified();
+}
+
 /// Two makers may have given their books one number. A new edition may have another title, and some other headings and
 /// words, but not both another title and mostly other headings, or mostly other words beneath them: all Bibles have the
 /// same headings, and all books for the days of the year.
@@ -156,6 +163,8 @@ bool isOfAnotherMaker(const CLMBook& one, const CLMBook& other)
             common.emplace_back(section, same->second);
     if (common.size() * 2 < std::min(headings.size(), others.size()))
         return true;
+    if (titleOfSeries(*first) == titleOfSeries(*second))
+        return false;
 
     constexpr std::size_t mostCompared = 20;
     constexpr std::size_t fewestPairs = 20; // else there is too little text to tell

@@ -372,6 +372,7 @@ private slots:
             factory.AddKind(kind, [&runs] { return std::make_shared<CLMZidBook>(runs); });
         CLMVolinstall installer(*m_library, factory, path("books"));
         const QString sermon = "Have faith in God, and let us love one another, as he has loved us from the beginning";
+        const QString prayer = "Stay with us, Lord, for the evening comes; the day is far spent, and we are tired";
         const auto print = [&](const QString& kind, const char* title, int edition, const QStringList& headings,
                                const QString& text) {
             lm::ZidWriter writer({.id = 355, .edition = edition, .title = title, .abbreviation = "S", .category = ""});
@@ -396,7 +397,6 @@ private slots:
         };
         QCOMPARE(print(present, "Sermons", 1, {"Faith", "Hope", "Love"}, sermon).problems, QStringList());
         for (const int edition : {1, 2}) {
-            const QString prayer = "Stay with us, Lord, for the evening comes; the day is far spent, and we are tired";
             for (const Installed& refused : {print(other, "Gardening", edition, {"Apples", "Pears", "Hope"}, prayer),
                                              print(other, "Gardening", edition, {"Faith", "Hope", "Love"}, prayer)}) {
                 QVERIFY(refused.books.empty());
@@ -412,6 +412,9 @@ private slots:
         QCOMPARE(titleThere(), "Preaching");
         QCOMPARE(print(other, "Preaching with Numbers", 4, {"Faith", "Hope", "Love"}, sermon).problems, QStringList());
         QCOMPARE(titleThere(), "Preaching with Numbers");
+        QCOMPARE(print(other, "Daily 2026", 5, {"Faith", "Hope", "Love"}, sermon).problems, QStringList());
+        QCOMPARE(print(other, "Daily 2027", 6, {"Faith", "Hope", "Love"}, prayer).problems, QStringList());
+        QCOMPARE(titleThere(), "Daily 2027");
     }
 
     void aGoodCopyTakesThePlaceOfADamagedOne()
