@@ -198,10 +198,14 @@ function tidyTabs() {
 
 /** Words that a page moves to both ends of a line. */
 function partFlexLines(page) {
-    for (const line of page.querySelectorAll("[style*=flex]")) {
+    for (const line of page.querySelectorAll("[style*=flex], [style*=grid]")) {
         const parts = [...line.children];
-        if (!/flex$/.test(line.style.display) || /column/.test(line.style.flexDirection) || parts.some(isBlock))
+        if (!/flex$/.test(line.style.display) || /column/.test(line.style.flexDirection) || parts.some(isBlock)) {
+            if (/flex|grid/.test(line.style.display)) // its words would run together
+                parts.filter(({ nodeName, style }) => nodeName === "SPAN" && style.display !== "none")
+                    .forEach(({ style }) => style.display = "block");
             continue;
+        }
         parts.slice(1).forEach(part => part.before("\t"));
         line.style.removeProperty("display");
     }

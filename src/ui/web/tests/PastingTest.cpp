@@ -267,6 +267,10 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<ul style=\"padding-left: 40px;\"><li>A</li></ul>");
     row("lines of a column", "<div style='display: flex; flex-direction: column'><p>A</p><p>B</p></div>",
         "<div style=\"display: flex; flex-direction: column\"><p>A</p><p>B</p></div>");
+    row("words below each other",
+        "<div style='display: flex; flex-direction: column'><span>A</span><span>B</span></div>",
+        "<div style=\"display: flex; flex-direction: column\"><span style=\"display: block;\">A</span><span "
+        "style=\"display: block;\">B</span></div>");
     row("a dark box", "<div style='background: #123; color: white; padding: 8px'>A</div>",
         "<div style=\"background-color: rgb(17, 34, 51); color: white; padding: 8px;\">A</div>");
     row("pictures of a text of this program",
