@@ -124,8 +124,7 @@ private:
     bool m_isTextGone = false; ///< from the book, since a new edition came while he was writing a note on it
     static inline const CLMBookDoc* s_lastNoted = nullptr; ///< the last one in whose notes he wrote; may have ended
 
-    struct ClosedNote
-    {
+    struct ClosedNote {
         std::shared_ptr<CLMBookLocation> place;
         QString name;
         const CLMDocBase* next;    ///< came into sight for it; may have ended

@@ -103,7 +103,8 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
         QDir(path).removeRecursively();
         return;
     }
-    // To be written in, which begins with a new item. Letters typed among the days of a diary would lead away from today.
+    // To be written in, which begins with a new item. Letters typed among the days of a diary would lead away from
+    // today.
     const CLMDocBase* const book = OpenBookById(id);
     if (dialog.GetOrganisation() == LMUserBook::Organisation::Dates)
         return;

@@ -495,9 +495,12 @@ void HtmlEditingTest::ctrlForShiftChangesNoLook_data()
     QTest::addColumn<QString>("stored");
     const QKeySequence bold = QKeySequence::Bold;
     const QKeySequence italic = QKeySequence::Italic;
-    QTest::newRow("a word") << "and " << italic << " sang" << "<p>and I sang</p>";
-    QTest::newRow("a word that is meant so") << "a " << bold << "new song" << "<p>a <b>new song</b></p>";
-    QTest::newRow("behind a full stop, too") << "Gk. " << italic << "agape" << "<p>Gk. <i>agape</i></p>";
+    QTest::newRow("a word") << "and " << italic << " sang"
+                            << "<p>and I sang</p>";
+    QTest::newRow("a word that is meant so") << "a " << bold << "new song"
+                                             << "<p>a <b>new song</b></p>";
+    QTest::newRow("behind a full stop, too") << "Gk. " << italic << "agape"
+                                             << "<p>Gk. <i>agape</i></p>";
 }
 
 void HtmlEditingTest::ctrlForShiftChangesNoLook()
