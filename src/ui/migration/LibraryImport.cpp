@@ -188,11 +188,13 @@ bool isKnownState(const OwnBook& there, const OwnBook& here)
     return !isTold && there.isPartOf(here);
 }
 
-/// The book here came from there, nobody has written in it since, and there somebody has.
+/// The book here came from there, nobody has written in it since, and there somebody has. Or the reader himself has
+/// gone on with his own there, as on another computer.
 bool isLaterState(const OwnBook& there, const OwnBook& here)
 {
     if (!here.isOnlyRead)
-        return false;
+        return here.hasHistory && there.state != here.state && LMUserBook::IsContinuedByUser(there.file, here.state) &&
+               LMUserBook::HasItemsOf(there.file, here.file);
     if (!there.hasHistory)
         return here.isPartOf(there);
     // One that came there from here, or both from somebody else, was in that state before.
@@ -281,8 +283,8 @@ public:
         });
     }
 
-    /// An own book that came from there before, and in which nobody has written here since: there somebody has. Where
-    /// another book there says what it does, that is the same.
+    /// An own book of which the one there is a later state. Where another book there says what it does, that is the
+    /// same.
     BookPtr findEarlierState(const _sBook& book)
     {
         const QString file = book.CATEGORY == ebcUserBooks ? find(book.LOCATION) : QString();
@@ -314,10 +316,12 @@ public:
             throw FileError(file, tr("it can't be read, or there is no room for a copy"));
         const QString state = LMUserBook::GetState(copy);
         LMUserBook::RenumberLinks(copy, numbers);
-        if (!OwnBook(here.LOCATION).isOnlyRead)
+        const OwnBook former(here.LOCATION);
+        if (!isLaterState(OwnBook(file), former))
             return false;
         LMUserBook::ReplaceText(here.LOCATION, copy);
-        LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state);
+        if (former.isOnlyRead) // else it's still his own
+            LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state);
         return true;
     }
 

@@ -63,6 +63,15 @@ bool hasHistory(sqlite3x::sqlite3_connection& database)
                "select count(*) from pragma_table_info('HISTORY') where name in ('PKID', 'RUN', 'CHANGES')") == 3;
 }
 
+/// How runs of changes end that the present user has made. Nobody can read his name there.
+QString signOfUser()
+{
+    const QByteArray name = qgetenv("USER");
+    return name.isEmpty()
+               ? QString()
+               : u'/' + QString::fromLatin1(QCryptographicHash::hash(name, QCryptographicHash::Sha1).toHex().first(8));
+}
+
 } // namespace
 
 QString GetFingerprint(const QString& database)
@@ -119,6 +128,20 @@ try {
     return {};
 }
 
+bool IsContinuedByUser(const QString& database, const QString& state)
+try {
+    const auto then = FindState(database, state);
+    const QString sign = signOfUser();
+    if (!then || sign.isEmpty())
+        return false;
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
+    sqlite3_statement others(connection, "select exists (select 1 from HISTORY where (PKID, CHANGES) > (?, ?) and "
+                                         "substr(RUN, -length(?3)) <> ?3)");
+    return others.bind_all(then->first, then->second, sign).execute_int() == 0;
+} catch (const database_error&) {
+    return false;
+}
+
 bool HasItemsOf(const QString& database, const QString& former)
 try {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
@@ -160,7 +183,7 @@ void BookHistory::noteChange()
         .execute();
     if (m_database.changes() > 0)
         return;
-    m_run = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    m_run = QUuid::createUuid().toString(QUuid::WithoutBraces) + signOfUser();
     sqlite3_statement(m_database, "insert into HISTORY (RUN, CHANGES) values (?, 1)").bind_all(m_run).execute();
 }
 

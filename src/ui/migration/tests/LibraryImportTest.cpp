@@ -525,7 +525,8 @@ private slots:
         QCOMPARE(here().GetCaption(1), "Two");
     }
 
-    /// Carol and Ann write ("C: text"), import each other's library ("C<A") and keep copies ("old=C").
+    /// Carol and Ann write ("C: text"), import each other's library ("C<A") and keep copies ("old=C"). "L" is Carol's
+    /// other computer.
     void ownBooksGoBackAndForth_data()
     {
         QTest::addColumn<QString>("steps");
@@ -544,6 +545,10 @@ private slots:
         add("while I wrote in it", "A: Come. Now|C<A|A: Come|C: Come. Now, please|C<A", "Come. Now, please|Come");
         add("an older copy of hers", "A: Come. Now|old=A|A: Come|C<A|C<old", "Come");
         add("an older copy of mine", "C: Come. Now|old=C|C: Come|C<old", "Come|Come. Now");
+        add("I went on on my other computer", "C: Go|L<C|L: Go on|C<L|C: Go on now|L<C|L: Go now|C<L", "Go now");
+        add("I wrote on both", "C: Go|L<C|L: Go on|C: Go now|C<L", "Go now|Go on");
+        add("she writes into what came from my other one", "C: Go|L<C|L: Go on|C<L|A<C|A: Do not go on|C<A",
+            "Go on|Do not go on");
         add("she has only read mine", "C: Come. Now|A<C|C: Go|C<A", "Go");
         add("a copy that came beside hers goes on to others", "C: Go|A<C|A: Go on|C<A|O: Stay|O<C", "Stay|Go|Go on");
     }
@@ -553,6 +558,7 @@ private slots:
         std::map<QString, CLibrary> libraries;
         const auto enter = [&](const QString& name) -> CLibrary& {
             qputenv("LANTERNIST_SHARED", path(name).toUtf8());
+            qputenv("USER", name == "L" ? "C" : name.toUtf8());
             if (!libraries.contains(name)) {
                 libraries[name].Open(CLMAppPaths().GetLibraryFile());
                 libraries[name].SetFilled();
