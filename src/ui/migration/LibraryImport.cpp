@@ -194,7 +194,7 @@ bool isLaterState(const OwnBook& there, const OwnBook& here)
 {
     if (!here.isOnlyRead)
         return here.hasHistory && there.state != here.state && LMUserBook::IsContinuedByUser(there.file, here.state) &&
-               LMUserBook::HasItemsOf(there.file, here.file);
+               here.isPartOf(there); // two people may be called alike
     if (!there.hasHistory)
         return here.isPartOf(there);
     // One that came there from here, or both from somebody else, was in that state before.
@@ -316,8 +316,11 @@ public:
             throw FileError(file, tr("it can't be read, or there is no room for a copy"));
         const QString state = LMUserBook::GetState(copy);
         LMUserBook::RenumberLinks(copy, numbers);
+        const OwnBook there(file);
+        const QString present = LMUserBook::GetState(here.LOCATION);
         const OwnBook former(here.LOCATION);
-        if (!isLaterState(OwnBook(file), former))
+        // To read them takes time, and he may be writing.
+        if (!isLaterState(there, former) || LMUserBook::GetState(here.LOCATION) != present)
             return false;
         LMUserBook::ReplaceText(here.LOCATION, copy);
         if (former.isOnlyRead) // else it's still his own

@@ -545,7 +545,9 @@ private slots:
         add("while I wrote in it", "A: Come. Now|C<A|A: Come|C: Come. Now, please|C<A", "Come. Now, please|Come");
         add("an older copy of hers", "A: Come. Now|old=A|A: Come|C<A|C<old", "Come");
         add("an older copy of mine", "C: Come. Now|old=C|C: Come|C<old", "Come|Come. Now");
-        add("I went on on my other computer", "C: Go|L<C|L: Go on|C<L|C: Go on now|L<C|L: Go now|C<L", "Go now");
+        add("I went on on my other computer", "C: Go|L<C|L: Go on|C<L|C: Go on now|L<C|L: Go on now then|C<L",
+            "Go on now then");
+        add("I took something out there", "C: Come. Now|L<C|L: Come|C<L", "Come. Now|Come");
         add("I wrote on both", "C: Go|L<C|L: Go on|C: Go now|C<L", "Go now|Go on");
         add("she writes into what came from my other one", "C: Go|L<C|L: Go on|C<L|A<C|A: Do not go on|C<A",
             "Go on|Do not go on");
