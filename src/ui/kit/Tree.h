@@ -81,7 +81,7 @@ private:
 
     QPersistentModelIndex m_markedBefore; ///< when he began to type a name
     bool m_isChoosing = false;            ///< the mouse has marked an item, and nobody has heard of it
-    bool m_isClicked = false;  ///< the reader came here by the mouse, and hasn't gone through the items by keys since
+    bool m_isClicked = false; ///< the reader came here by the mouse, and hasn't gone through the items by keys since
     bool m_isAfterBlank = false;
 };
 

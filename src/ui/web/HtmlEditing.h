@@ -105,10 +105,10 @@ protected:
 
 private:
     struct Order {
-        QJsonArray call{};     ///< a function of the page and its arguments; empty: only tell
+        QJsonArray call{};                      ///< a function of the page and its arguments; empty: only tell
         std::function<QJsonArray()> lateCall{}; ///< the same, known when the page takes it
-        std::string address{}; ///< of the page that it is for; empty: for any
-        WrittenTextPtr text{}; ///< to be shown
+        std::string address{};                  ///< of the page that it is for; empty: for any
+        WrittenTextPtr text{};                  ///< to be shown
         std::function<void()> answered{};
         quint64 typed = 0; ///< what the reader had done before
         int knock = 0;     ///< by which the page takes it

@@ -39,7 +39,7 @@ using Texts = std::map<int, Text>; // by section
 struct OwnBook {
     std::int32_t number = 0; // in the library
     Texts texts;
-    std::vector<int> origin; // the words, as they came
+    std::vector<int> origin;  // the words, as they came
     std::vector<int> history; // each change
     int originalState = 0;    // the last change that it came with
 };
