@@ -230,39 +230,39 @@ bool hasTablesOf(Connection& sibling, const QString& path)
     return hasRows;
 }
 
-/// A small file that was cut off lacks pages that describe the tables. What else it has lost stays empty.
-bool fillUp(QFile& file, Connection& sibling, QByteArrayView pages, qint64 pageSize)
-{
-    const qint64 end = file.size() / pageSize * pageSize;
-    if (end >= pages.size())
-        return true;
-    if (!file.resize(end) || !file.resize(pages.size()))
-        return false;
-    sqlite3_statement schema(sibling, "select pageno from dbstat where name = 'sqlite_schema'");
-    for (sqlite3_cursor page = schema.execute_reader(); page.read();)
-        if (const qint64 at = (page.get_int64(0) - 1) * pageSize;
-            at >= end && !(file.seek(at) && writeAll(file, pages.sliced(at, pageSize))))
-            return false;
-    return file.seek(0);
-}
-
-/// It tells where the tables lie.
-bool replaceFirstPage(const QString& path, Connection& sibling)
+/// They tell where the tables lie, and are taken from the sibling. What else a file has lost that was cut off stays empty.
+bool replaceSchema(const QString& path, Connection& sibling)
 {
     sqlite3_int64 size = 0;
     const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
         sqlite3_serialize(sibling.handle(), "main", &size, 0), sqlite3_free);
     const int pageSize = sibling.execute_int("pragma page_size");
     QFile file(path);
-    if (!bytes || size < pageSize || file.size() < pageSize || !file.open(QFile::ReadWrite) ||
-        !fillUp(file, sibling, QByteArrayView(bytes.get(), size), pageSize))
+    if (!bytes || size < pageSize || file.size() < pageSize || !file.open(QFile::ReadWrite))
         return false;
-    unsigned char* const page = bytes.get();
+    const qint64 end = file.size() / pageSize * pageSize;
+    const QByteArray damaged = file.readAll();
+    if (!file.resize(end) || !file.resize(std::max<qint64>(end, size)))
+        return false;
+
+    unsigned char* const first = bytes.get();
     constexpr int changes = 24, pages = 28, unusedPages = 32, countedAt = 92;
-    qToBigEndian(quint32(file.size() / pageSize), page + pages);
-    qToBigEndian(quint64(0), page + unusedPages);
-    std::copy_n(page + changes, sizeof(quint32), page + countedAt);
-    return writeAll(file, QByteArrayView(page, pageSize));
+    qToBigEndian(quint32(file.size() / pageSize), first + pages);
+    qToBigEndian(quint64(0), first + unusedPages);
+    std::copy_n(first + changes, sizeof(quint32), first + countedAt);
+
+    constexpr int columnsOfSchema = 5;
+    sqlite3_statement schema(sibling, "select pageno from dbstat where name = 'sqlite_schema'");
+    for (sqlite3_cursor page = schema.execute_reader(); page.read();) {
+        const auto number = quint32(page.get_int(0));
+        // Rows of a table may have come there where an older program made the file.
+        const int values = number > 1 ? countValues(damaged, pageSize, number) : 0;
+        const qint64 at = (number - 1) * qint64(pageSize);
+        if ((values == 0 || values == columnsOfSchema) &&
+            !(file.seek(at) && writeAll(file, QByteArrayView(first + at, pageSize))))
+            return false;
+    }
+    return true;
 }
 
 } // namespace
@@ -346,7 +346,7 @@ void carryOver(const QString& damaged, Connection& database)
     // Without it, what could still be read would be taken for lost.
     if (!copyDatabase(damaged, copy))
         throw database_error("there is no room for a copy of it", database_error::Reason::diskFull);
-    if (replaceFirstPage(copy, database))
+    if (replaceSchema(copy, database))
         copyTables(copy, database);
 }
 

@@ -297,6 +297,32 @@ private slots:
         }
     }
 
+    void notesOutliveEachPageThatListsTheTables()
+    {
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path) && addNote(store, "grace"));
+        }
+        const QByteArray whole = lm::readFile(m_path);
+        std::vector<int> pages;
+        {
+            sqlite3x::sqlite3_connection database(m_path);
+            sqlite3x::sqlite3_statement list(database, "select pageno from dbstat where name = 'sqlite_schema'");
+            for (sqlite3x::sqlite3_cursor page = list.execute_reader(); page.read();)
+                pages.push_back(page.get_int(0));
+        }
+        QVERIFY(pages.size() > 2);
+        for (const int page : pages) {
+            constexpr int pageSize = 4096;
+            QByteArray damaged = whole;
+            lm::writeFile(m_path, damaged.replace((page - 1) * pageSize, pageSize, QByteArray(pageSize, '\0')));
+            QVERIFY(!lm::rescueUserData(m_path).isEmpty());
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path));
+            QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 1u);
+        }
+    }
+
     void fewNotesOutliveHalfOfTheirFile()
     {
         {
