@@ -131,7 +131,7 @@ std::vector<BCV> Bookshelf::lastVerses(const std::string& translation) const
     const auto structure = book ? book->GetStructure() : nullptr;
     const auto parts = structure ? structure->GetChildKeys(0) : std::vector<CLMBookStructure::Child>();
     if (parts.empty())
-        return {};
+        return readLastVerses(m_library.GetLastVerses(translation));
     std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> chapters;
     for (std::int32_t key = parts.front().key, before = -1; key != before;
          before = std::exchange(key, structure->GetNextKey(key))) {
@@ -142,13 +142,20 @@ std::vector<BCV> Bookshelf::lastVerses(const std::string& translation) const
     std::vector<BCV> ends;
     for (const auto& [chapter, verse] : chapters)
         ends.emplace_back(chapter.first, chapter.second, verse);
+    learn(translation, ends);
     return ends;
+}
+
+void Bookshelf::learn(const std::string& translation, const std::vector<BCV>& lastVerses) const
+{
+    if (const std::string text = writeLastVerses(lastVerses); text != m_library.GetLastVerses(translation))
+        m_library.SetLastVerses(translation, text);
 }
 
 std::string Bookshelf::printing(const std::string& translation) const
 {
     const LMLibrary::BookPtr record = findByVerses(translation);
-    return record ? m_books.GetPrinting(record->BOOKID) : std::string();
+    return record ? m_books.GetPrinting(record->BOOKID) : m_library.GetLastVerses(translation);
 }
 
 std::vector<std::string> Bookshelf::translations() const

@@ -35,6 +35,7 @@ public:
 
     std::vector<BCV> lastVerses(const std::string& translation) const override;
     std::string printing(const std::string& translation) const override;
+    void learn(const std::string& translation, const std::vector<BCV>& lastVerses) const override;
 
 private:
     struct Contents {

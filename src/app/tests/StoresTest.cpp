@@ -7,6 +7,7 @@
 #include "books/BookCache.h"
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
+#include "books/user/UserBookManager.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/UserArchive.h"
@@ -49,6 +50,7 @@ private slots:
     void whatStandsInABookInAWindowIsKeptForItsNextEdition();
     void notesStayWhenItIsKnownHowTheirBookCounts_data();
     void notesStayWhenItIsKnownHowTheirBookCounts();
+    void ownReferencesCountLikeABibleThatIsGone();
     void outlinesStayWhileTheirBookCantBeRead();
     void onlyBiblesTellWhatBooksAreCalled();
     void damagedFilesAreSetAside();
@@ -378,6 +380,26 @@ void StoresTest::whatStandsInABookInAWindowIsKeptForItsNextEdition()
     }
 }
 
+constexpr lm::BookId hebrewBible(0x01005d03);
+
+/// "HB" counts Joel as in Hebrew, which can be known only from its text.
+void writeHebrewJoel(const QString& category, int prefaces)
+{
+    lm::ZidWriter writer(
+        {.id = hebrewBible, .title = "Bibel", .abbreviation = "HB", .category = category, .syncType = "verse"});
+    writer.beginNode({.startsPage = true});
+    for (int i = 0; i < prefaces; ++i)
+        writer.beginNode({.level = 1, .title = "Vorwort", .startsPage = true});
+    for (std::uint8_t chapter = 1; const int verses : {20, 27, 5, 21}) {
+        for (std::uint8_t verse = 1; verse <= verses; ++verse) {
+            writer.beginNode({.level = 1, .sync = {29, chapter, verse}, .startsPage = verse == 1});
+            writer.text(QStringLiteral("Vers%1 aus%2").arg(verse).arg(chapter));
+        }
+        ++chapter;
+    }
+    writer.write(CLMAppPaths().GetBooksFolder() + "/bibel.zid");
+}
+
 void StoresTest::notesStayWhenItIsKnownHowTheirBookCounts_data()
 {
     QTest::addColumn<QString>("category");
@@ -388,43 +410,56 @@ void StoresTest::notesStayWhenItIsKnownHowTheirBookCounts_data()
 void StoresTest::notesStayWhenItIsKnownHowTheirBookCounts()
 {
     QFETCH(QString, category);
-    constexpr lm::BookId bible(0x01005d03);
-    const auto write = [&category](int prefaces) {
-        lm::ZidWriter writer(
-            {.id = bible, .title = "Bibel", .abbreviation = "HB", .category = category, .syncType = "verse"});
-        writer.beginNode({.startsPage = true});
-        for (int i = 0; i < prefaces; ++i)
-            writer.beginNode({.level = 1, .title = "Vorwort", .startsPage = true});
-        for (std::uint8_t chapter = 1; const int verses : {20, 27, 5, 21}) { // Joel, as in Hebrew
-            for (std::uint8_t verse = 1; verse <= verses; ++verse) {
-                writer.beginNode({.level = 1, .sync = {29, chapter, verse}, .startsPage = verse == 1});
-                writer.text(QStringLiteral("Vers%1 aus%2").arg(verse).arg(chapter));
-            }
-            ++chapter;
-        }
-        writer.write(CLMAppPaths().GetBooksFolder() + "/bibel.zid");
-    };
     const auto keyOf = [](const BCV& verse) {
-        return LM::services().m_bookCache->GetBook(bible)->GetStructure()->FindKey(CLMBookReference(verse), true);
+        return LM::services().m_bookCache->GetBook(hebrewBible)->GetStructure()->FindKey(CLMBookReference(verse), true);
     };
-    write(0);
+    writeHebrewJoel(category, 0);
     lm::openLibrary(m_notices);
     lm::openUserData(m_notices);
-    CLMNote note({bible, *keyOf({29, 4, 1, "HB"})}, "on chapter 4"); // nobody can tell yet
+    CLMNote note({hebrewBible, *keyOf({29, 4, 1, "HB"})}, "on chapter 4"); // nobody can tell yet
     QVERIFY(LM::services().m_annotations->UpdateNote(note));
     QCoreApplication::processEvents();
     CLMGlobalObjects::Release();
 
-    write(3);
+    writeHebrewJoel(category, 3);
     lm::openLibrary(m_notices);
     lm::openUserData(m_notices);
     const CLMGlobalObjects& objects = LM::services();
     const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
     lm::BookLookup::setCurrent(&books);
     const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
-    QTRY_COMPARE(objects.m_annotations->GetNotePlaces(bible).front().section, 20 + 27 + 5 + 1 + 3);
+    QTRY_COMPARE(objects.m_annotations->GetNotePlaces(hebrewBible).front().section, 20 + 27 + 5 + 1 + 3);
     QCOMPARE(keyOf({29, 4, 1, "HB"}), 20 + 27 + 5 + 1 + 3);
     QCOMPARE(keyOf({29, 3, 1, "KJV"}), 20 + 27 + 5 + 1 + 3);
+}
+
+void StoresTest::ownReferencesCountLikeABibleThatIsGone()
+{
+    const QString file = QDir(m_home->path()).filePath(QStringLiteral("lent/KD4.udf"));
+    const auto openBooks = [this, &file](auto work) {
+        lm::openLibrary(m_notices);
+        const CLMGlobalObjects& objects = LM::services();
+        QVERIFY(objects.m_bookMap->Open(objects.m_paths.GetBookMapFile()));
+        const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
+        lm::BookLookup::setCurrent(&books);
+        objects.m_bookFactory->OpenBook(CLMLibraryLocation(file));
+        work(*objects.m_library);
+        QCOMPARE(objects.m_bookMap->InTranslation(BCV(29, 4, 1, "HB"), "KJV"), BCV(29, 3, 1, "KJV"));
+        lm::BookLookup::setCurrent(nullptr);
+        CLMGlobalObjects::Release();
+    };
+    LMUserBook::CSummaryInfo header(QFileInfo(file).path());
+    QVERIFY(QDir().mkpath(header.GetFolder()));
+    header.SetNumbering("HB");
+    LMUserBook::CreateUserBook(header);
+    writeHebrewJoel(QStringLiteral("Bibles"), 0);
+    openBooks([](LMLibrary::CLibrary&) {});
+    // Its disk isn't there.
+    QVERIFY(QFile::remove(CLMAppPaths().GetBooksFolder() + "/bibel.zid"));
+    openBooks([](LMLibrary::CLibrary&) {});
+    // Somebody else never had it.
+    QVERIFY(QFile::remove(m_catalogue));
+    openBooks([](LMLibrary::CLibrary& library) { QVERIFY(!library.FindBook(hebrewBible)); });
 }
 
 /// Those of an earlier version are read anew.

@@ -42,6 +42,7 @@ END;
 constexpr const char* createAdditions = R"sql(
 CREATE TABLE IF NOT EXISTS PLACE ( BOOKS VARCHAR(1024) );
 CREATE TABLE IF NOT EXISTS BOOKNAME ( BOOKID INTEGER, PRINTING VARCHAR(40), BOOK INTEGER, NAME VARCHAR(255) );
+CREATE TABLE IF NOT EXISTS COUNTING ( TRANSLATION VARCHAR(10) UNIQUE, LASTVERSES TEXT );
 CREATE TABLE IF NOT EXISTS REMOVED (
     BOOKID INTEGER UNIQUE, EDITIONID INTEGER, TITLE VARCHAR(255), TRANSLATION VARCHAR(10), CATEGORY INTEGER );
 CREATE TABLE IF NOT EXISTS REMOVEDFROM ( BOOKID INTEGER UNIQUE, FOLDER INTEGER );
@@ -717,6 +718,29 @@ void CLibrary::SetBookNames(lm::BookId bible, const std::string& printing,
         for (const auto& [book, name] : names)
             insert.bind_all(bible, printing, book, name).execute();
         transaction.commit();
+    } catch (const database_error& error) {
+        qWarning("%s: %s", qPrintable(m_fileName), error.what());
+    }
+}
+
+std::string CLibrary::GetLastVerses(const std::string& translation)
+{
+    if (m_state == State::readOnly) // it may lack the table
+        return {};
+    return read([&] {
+        sqlite3_statement statement(m_connection, "SELECT LASTVERSES FROM COUNTING WHERE TRANSLATION = upper(?)");
+        sqlite3_cursor row = statement.bind_all(translation).execute_reader();
+        return row.read() ? row.get_string(0) : std::string();
+    });
+}
+
+void CLibrary::SetLastVerses(const std::string& translation, const std::string& lastVerses)
+{
+    const std::lock_guard lock(m_mutex);
+    try {
+        sqlite3_statement(m_connection, "INSERT OR REPLACE INTO COUNTING VALUES ( upper(?), ? )")
+            .bind_all(translation, lastVerses)
+            .execute();
     } catch (const database_error& error) {
         qWarning("%s: %s", qPrintable(m_fileName), error.what());
     }

@@ -135,6 +135,10 @@ public:
     /// Where they can't be noted, they are read again another time.
     void SetBookNames(lm::BookId bible, const std::string& printing,
                       const std::vector<lm::BookLookup::BookName>& names);
+    /// Which chapters a Bible has, as noted when somebody counted them, in the form of lm::writeLastVerses(). They
+    /// outlive the Bible: references in the reader's texts count like it.
+    std::string GetLastVerses(const std::string& translation);
+    void SetLastVerses(const std::string& translation, const std::string& lastVerses);
     /// An id that no book has, marked with the kind of book that the program makes. 0 when all are taken, or nobody can
     /// tell.
     lm::BookId CreateBookId(_EBookCategory category);

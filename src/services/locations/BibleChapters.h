@@ -3,6 +3,7 @@
 #include "locations/BibleReference.h"
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace lm
@@ -14,10 +15,16 @@ class BibleChapters
 public:
     virtual ~BibleChapters() = default;
 
-    /// The last verse of each chapter, in the Bible's own numbers; empty when the library has no such Bible.
+    /// The last verse of each chapter, in the Bible's own numbers; empty when the library never had such a Bible.
     virtual std::vector<BCV> lastVerses(const std::string& translation) const = 0;
-    /// Tells the Bible's file from the one it replaced; empty without such a Bible.
+    /// Tells the Bible's file from the one it replaced; empty when nothing is known of such a Bible.
     virtual std::string printing(const std::string& translation) const = 0;
+    /// What somebody else knows of a Bible that may not be here.
+    virtual void learn(const std::string& /*translation*/, const std::vector<BCV>& /*lastVerses*/) const {}
 };
+
+/// The last verses of chapters as a line of text, which outlives the Bible: "1:31,25,24;2:22,25".
+std::string writeLastVerses(const std::vector<BCV>& ends);
+std::vector<BCV> readLastVerses(std::string_view text);
 
 } // namespace lm

@@ -268,17 +268,27 @@ try {
     return false;
 }
 
-const CLMBookMap::Translation* CLMBookMap::find(std::string_view name) const
+const CLMBookMap::Translation* CLMBookMap::findListed(std::string_view name) const
 {
     const std::string upperName = upperCased(name);
     for (const auto& translation : m_translations) {
         if (translation->upperName == upperName && !translation->books.empty())
             return translation.get();
     }
-    if (name.empty() || name == usualNumbering)
-        return nullptr;
-    const Translation* const usual = find(usualNumbering);
-    return usual ? usual->findFollower(std::string(name), upperName, *this) : nullptr;
+    return nullptr;
+}
+
+bool CLMBookMap::Lists(std::string_view translation) const
+{
+    return findListed(translation);
+}
+
+const CLMBookMap::Translation* CLMBookMap::find(std::string_view name) const
+{
+    if (const Translation* const listed = findListed(name); listed || name.empty())
+        return listed;
+    const Translation* const usual = findListed(usualNumbering);
+    return usual ? usual->findFollower(std::string(name), upperCased(name), *this) : nullptr;
 }
 
 const CLMBookMap::Translation* CLMBookMap::Translation::findFollower(const std::string& called,

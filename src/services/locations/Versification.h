@@ -38,6 +38,8 @@ public:
 
     /// As lists show them.
     std::vector<std::string> GetTranslations() const;
+    /// Whether it says how the translation counts, so that nobody has to look into the Bible.
+    bool Lists(std::string_view translation) const;
     /// The books in the translation's order, with their full names.
     std::vector<Book> GetBookList(std::string_view translation) const;
     /// The full name first, the short one for references third (when there are three).
@@ -65,6 +67,7 @@ public:
 private:
     struct Translation;
 
+    const Translation* findListed(std::string_view translation) const;
     const Translation* find(std::string_view translation) const;
     std::vector<BCV> convert(const BCV& verse, const std::string& translation) const;
 

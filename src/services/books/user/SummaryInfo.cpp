@@ -3,6 +3,7 @@
 #include "base/BookPath.h"
 #include "base/Ini.h"
 #include "base/SafeFile.h"
+#include "locations/BibleChapters.h"
 #include "locations/Versification.h"
 
 namespace LMUserBook
@@ -20,6 +21,7 @@ constexpr Entry type = {"eUserBookType", "type"};
 constexpr Entry name = {"BookName", "name"};
 constexpr Entry id = {"BookId", "id"};
 constexpr Entry numbering = {"Translation", "numbering"};
+constexpr Entry lastVerses = {"LastVerses", "chapters"};
 constexpr Entry origin = {"Origin", "origin"};
 constexpr Entry originalState = {"OriginalState", "original state"};
 
@@ -125,6 +127,16 @@ std::string CSummaryInfo::GetNumbering() const
 void CSummaryInfo::SetNumbering(const std::string& translation)
 {
     write(m_folder, numbering, QString::fromStdString(translation));
+}
+
+std::vector<BCV> CSummaryInfo::GetLastVerses() const
+{
+    return lm::readLastVerses(read(m_folder, lastVerses, QStringLiteral("-")).toStdString());
+}
+
+void CSummaryInfo::SetLastVerses(const std::vector<BCV>& ends)
+{
+    write(m_folder, lastVerses, QString::fromStdString(lm::writeLastVerses(ends)));
 }
 
 QString CSummaryInfo::GetOrigin() const

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "locations/BibleReference.h"
 #include "locations/Ids.h"
 
 #include <QString>
 
 #include <stdexcept>
+#include <vector>
 
 namespace LMUserBook
 {
@@ -49,6 +51,9 @@ public:
     /// Whose verses the book counts, if it is made of verses: the name of a translation.
     std::string GetNumbering() const;
     void SetNumbering(const std::string& translation);
+    /// The chapters of that translation, where it isn't known to everybody: another library may not have the Bible.
+    std::vector<BCV> GetLastVerses() const;
+    void SetLastVerses(const std::vector<BCV>& ends);
     /// Of a book that came from another library: what tells it from others, as it was then. Empty for others.
     QString GetOrigin() const;
     /// The state that it had then, by which its later ones are known.

@@ -4,9 +4,12 @@
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "books/user/UserWordFinder.h"
+#include "locations/BibleChapters.h"
 #include "locations/BookLocation.h"
+#include "locations/BookLookup.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
+#include "locations/Versification.h"
 #include "markup/HitMarks.h"
 #include "markup/PageFrames.h"
 
@@ -71,6 +74,22 @@ std::string toHtml(const QString& text)
 constexpr char howToWrite[] = "<p class=\"quiet onScreen\">To write, choose a place in the contents, then the plus "
                               "sign above the text, or the menu key and Add.</p>";
 
+/// References in the book count like a Bible that may be gone one day, or never was where the book goes.
+void shareCounting(LMUserBook::CSummaryInfo header, const CLMBookMap& map)
+try {
+    const std::string translation = header.GetNumbering();
+    const auto* const library = dynamic_cast<const lm::BibleChapters*>(&lm::BookLookup::current());
+    if (!library || map.Lists(translation))
+        return;
+    const std::vector<BCV> carried = header.GetLastVerses();
+    if (!carried.empty() && library->printing(translation).empty())
+        library->learn(translation, carried);
+    else if (const auto known = carried.empty() ? library->lastVerses(translation) : std::vector<BCV>(); !known.empty())
+        header.SetLastVerses(known);
+} catch (const LMUserBook::CSummaryInfo::userbook_error& error) {
+    qWarning("%s", error.what()); // it may be read-only
+}
+
 } // namespace
 
 CLMUserBookInformation::CLMUserBookInformation(const LMUserBook::CSummaryInfo& header)
@@ -95,6 +114,8 @@ void CLMUserBook::Open(const CLMLibraryLocation& location)
     connect(m_book.get(), &lm::DatabaseOwner::failed, this, &CLMUserBook::failed, Qt::DirectConnection);
     if (const QString damage = m_book->GetDamage(); !damage.isEmpty())
         emit failed(damage);
+    if (m_map)
+        shareCounting(m_book->GetSummaryInfo(), *m_map);
     m_information = std::make_shared<CLMUserBookInformation>(m_book->GetSummaryInfo());
     m_structure = makeStructure(m_information->GetUserBookType(), m_book, m_map);
     m_wordList = std::make_shared<CLMBookWordListDatabase>();
