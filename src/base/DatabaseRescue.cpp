@@ -230,7 +230,8 @@ bool hasTablesOf(Connection& sibling, const QString& path)
     return hasRows;
 }
 
-/// They tell where the tables lie, and are taken from the sibling. What else a file has lost that was cut off stays empty.
+/// They tell where the tables lie, and are taken from the sibling. What else a file has lost that was cut off stays
+/// empty.
 bool replaceSchema(const QString& path, Connection& sibling)
 {
     sqlite3_int64 size = 0;
