@@ -25,6 +25,13 @@ QString topicTitle(const QString& key)
     return words.join(' ').replace(".v.)", ".V.)");
 }
 
+/// The same for "EARRINGS" and "EAR-RING", "COUNTRIES" and "COUNTRY": links often have the other number.
+QString commonForm(const QString& key)
+{
+    static const QRegularExpression blanks("\\PL+"), severalEndingInY("IES\\b"), several("(?<!S)S\\b");
+    return QString(key).replace(blanks, " ").replace(severalEndingInY, "Y").remove(several).trimmed();
+}
+
 /// Links to books of one chapter end too early, as in "Jude 1" of "Jude 1:9,14-16", and lead to the first verse.
 QByteArray withVersesOfShortBooks(QByteArrayView text)
 {
@@ -53,11 +60,13 @@ private:
     void addTopic(const QString& key, QByteArrayView text);
     void linkToMaps(const QString& place);
     void readMark(const TagReader& mark);
-    void beginTopicLink(const QString& target);
+    void beginTopicLink(const QString& name);
+    QString findTopic(const QString& name) const;
 
     const EntryModule& m_topics;
     const MapsOfPlaces& m_maps;
-    QStringList m_keys; ///< sorted
+    QStringList m_keys;        ///< sorted
+    QStringList m_commonForms; ///< of each key
     ZidWriter m_book;
     std::uint8_t m_title, m_heading, m_text, m_detail;
     QString m_topic;           ///< the title of the article that is being written
@@ -81,6 +90,7 @@ TopicsMaker::TopicsMaker(const ZidWriter::About& about, const EntryModule& topic
     for (const EntryModule::Entry& topic : topics.entries())
         m_keys += topic.key;
     m_keys.sort();
+    std::ranges::transform(m_keys, std::back_inserter(m_commonForms), commonForm);
 }
 
 ZidWriter TopicsMaker::make()
@@ -156,15 +166,28 @@ void TopicsMaker::readMark(const TagReader& mark)
     }
 }
 
-/// Other topics are named in short: "JESUS" means "JESUS, THE CHRIST". A few don't exist and stay plain text.
-void TopicsMaker::beginTopicLink(const QString& target)
+/// A few don't exist and stay plain text.
+void TopicsMaker::beginTopicLink(const QString& name)
 {
-    const auto found = std::lower_bound(m_keys.begin(), m_keys.end(), target);
-    if (found == m_keys.end() ||
-        (*found != target && !found->startsWith(target + ", ") && !found->startsWith(target + " (")))
+    const QString topic = findTopic(name.trimmed());
+    if (topic.isEmpty())
         return;
-    m_book.beginLink(ZidWriter::Link::Level, QString("[%1\\%2]").arg(found->front()).arg(topicTitle(*found)).toUtf8());
+    m_book.beginLink(ZidWriter::Link::Level, QString("[%1\\%2]").arg(topic.front()).arg(topicTitle(topic)).toUtf8());
     m_linked = true;
+}
+
+/// Other topics are named in short: "JESUS" means "JESUS, THE CHRIST", "AFFLICTION" "AFFLICTIONS AND ADVERSITIES".
+QString TopicsMaker::findTopic(const QString& name) const
+{
+    const auto found = std::ranges::lower_bound(m_keys, name);
+    if (found != m_keys.end() && (*found == name || found->startsWith(name + ' ') || found->startsWith(name + ',')))
+        return *found;
+    const QString form = commonForm(name);
+    const auto isSame = [letters = QString(form).remove(' ')](QString other) { return other.remove(' ') == letters; };
+    auto meant = std::ranges::find_if(m_commonForms, isSame);
+    if (meant == m_commonForms.end())
+        meant = std::ranges::find_if(m_commonForms, [&](const QString& other) { return other.startsWith(form + ' '); });
+    return meant == m_commonForms.end() ? QString() : m_keys[meant - m_commonForms.begin()];
 }
 
 } // namespace

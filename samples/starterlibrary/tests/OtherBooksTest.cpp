@@ -77,7 +77,7 @@ void OtherBooksTest::topicsHaveTheirPages()
         topics += letter + '\\' + node.title;
     }
     const QStringList links = targets(nodes("nave"), "\\[\\[(\\w\\\\[^\\]]+)\\]\\|");
-    QVERIFY(links.size() > 3'800);
+    QVERIFY(links.size() > 4'200);
     for (const QString& link : links)
         QVERIFY2(topics.contains(link), qPrintable(link));
 }
@@ -184,6 +184,12 @@ void OtherBooksTest::saysWhatItsSourceSays_data()
     QTest::newRow("a topic of two entries") << "nave"
                                             << "Sin"
                                             << "MISCELLANY OF MINOR SUB-TOPICS";
+    QTest::newRow("a link to a topic whose name has another form") << "nave"
+                                                                   << "Blackness"
+                                                                   << "[[C\\Colors]|";
+    QTest::newRow("a link to a topic whose name is longer") << "nave"
+                                                            << "Pain"
+                                                            << "[[A\\Afflictions and Adversities]|";
     QTest::newRow("links to a book of one chapter") << "nave"
                                                     << "Adultery"
                                                     << ",1,7]|Jude 1:7 ]";
