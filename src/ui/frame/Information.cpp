@@ -79,6 +79,8 @@ bool CMainFrame::showInformation(const QPoint& point, const std::string& url)
     if (static_cast<CLMInfoPane*>(dock->widget())->ShowLocationUrl(url)) {
         if (isInSight(*pane(picturePane)))
             static_cast<CLMImagePane*>(pane(picturePane)->widget())->Sync(url, false);
+        showTitle(); // the window of the link may have come forward just now
+        m_explainedAt = windowTitle();
         return true;
     }
     dock->setHidden(wasHidden);
@@ -146,11 +148,11 @@ void CMainFrame::hideLeftInformation()
         return page->underMouse() && page->GetHitInfo().m_bOverLink;
     });
     if (!isOnLink && !pane(informationPane)->frameGeometry().contains(QCursor::pos()))
-        hideHoverInformation();
+        hideInformationPopup();
 }
 
 /// Not before a menu is answered: that of this window would hang in the air, and hear no Escape.
-void CMainFrame::hideHoverInformation()
+void CMainFrame::hideInformationPopup()
 {
     if (QApplication::activePopupWidget())
         return;

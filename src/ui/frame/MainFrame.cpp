@@ -106,7 +106,7 @@ public:
     bool eventFilter(QObject*, QEvent* event) override
     {
         const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
-        if (key && !key->text().isEmpty() && !(key->modifiers() & Qt::ControlModifier)) // who copies isn't writing
+        if (key && !key->text().isEmpty() && key->text().front().isPrint())
             m_tell();
         return false;
     }
@@ -175,8 +175,8 @@ void CMainFrame::addRooms()
     pane(informationPane)->setAttribute(Qt::WA_ShowWithoutActivating);
     connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);
     new Typing(this, [this] { // it would lie on the words of a reader who writes on
-        if (m_leaveTimer.isActive())
-            hideHoverInformation();
+        if (!pane(informationPane)->isActiveWindow())
+            hideInformationPopup();
     });
     auto* const escape = new QShortcut(Qt::Key_Escape, this, [this] {
         readOn(); // before the system gives the keys to another window
@@ -268,6 +268,8 @@ void CMainFrame::followChanges()
     // The rules of commands are asked again whenever a window, a pane or the passage changes.
     connect(&commands(), &Commands::updated, this, [this] {
         showTitle();
+        if (windowTitle() != m_explainedAt)
+            hideInformationPopup();
         saveSoon();
     });
 }

@@ -63,7 +63,7 @@ private:
     bool showInformation(const QPoint& point, const std::string& url);
     bool explain(const QPoint& point, const std::string& url);
     void hideLeftInformation();
-    void hideHoverInformation();
+    void hideInformationPopup();
 
     lm::Ribbon* m_ribbon = nullptr;
     CLMStudyView m_workspace; ///< as it comes back at the next start
@@ -72,5 +72,6 @@ private:
     bool m_isClosing = false;
     lm::DriveTimer m_saveTimer;
     QTimer m_leaveTimer;
+    QString m_explainedAt; ///< the title of this window when the popup came
     QTimer m_ribbonTimer;
 };

@@ -553,6 +553,21 @@ private slots:
         QVERIFY(!m_frame->pane(informationPane)->isFloating());
     }
 
+    void anExplanationGoesWhenTheReaderGoesOn()
+    {
+        const QDockWidget* const popup = m_frame->pane(informationPane);
+        const auto explain = [&] { m_frame->ShowGlossary(m_frame->geometry().center(), genesis(1, 2)->GetURL()); };
+        explain();
+        m_frame->activateWindow();
+        QTest::qWait(100);
+        QVERIFY(!popup->isHidden());
+        QTest::keyClicks(m_frame.get(), "a");
+        QVERIFY(popup->isHidden());
+        explain();
+        QVERIFY(GoToReference(CLMBookReference(BCV(1, 3, 2))));
+        QTRY_VERIFY(popup->isHidden());
+    }
+
     void whatIsSelectedCanBeLookedUpBesideAnOpenNote()
     {
         m_frame->commands().run(noteBarCommand);
