@@ -231,7 +231,8 @@ void RibbonButton::openMenu()
     if (!rect().contains(mapFromGlobal(QCursor::pos()))) { // opened by key
         if (!m_isFilledLater && !findChoice())
             return; // it would only be in the way of what is typed next
-        QTimer::singleShot(0, this, [this] { m_menu->setActiveAction(findChoice()); });
+        if (opensMenuOnly() || m_action->isEnabled()) // else Return would do something that he didn't ask for
+            QTimer::singleShot(0, this, [this] { m_menu->setActiveAction(findChoice()); });
     }
     m_isOpen = true;
     update();

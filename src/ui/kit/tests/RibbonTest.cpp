@@ -113,16 +113,20 @@ private slots:
         QCOMPARE(left.size(), 1);
     }
 
-    void menusWithoutAUsableCommandStayClosed()
+    /// Return behind the letter of a grey command does nothing else in its place.
+    void menusChooseNothingInPlaceOfAGreyCommand()
     {
         QMenu menu;
         auto* const define = new QAction(QStringLiteral("Define"), m_window.get());
-        define->setEnabled(false);
         menu.addAction(define);
         QAction* const options = menu.addAction(QStringLiteral("Options"));
         m_ribbon->addTab(QStringLiteral("Tools"))->addGroup(QStringLiteral("Words"))->addButton(define, &menu);
-        for (const bool isUsable : {true, false}) {
-            options->setEnabled(isUsable);
+        const QSignalSpy opened(&menu, &QMenu::aboutToShow);
+        for (const auto& [canDefine, hasOptions, chosen] :
+             {std::tuple(true, true, define), {false, true, nullptr}, {false, false, nullptr}}) {
+            define->setEnabled(canDefine);
+            options->setEnabled(hasOptions);
+            const qsizetype times = opened.size();
             const QAction* first = nullptr;
             QTimer::singleShot(100, &menu, [&] {
                 first = menu.activeAction();
@@ -132,7 +136,8 @@ private slots:
                 QTest::keyClick(m_window.get(), key);
             QVERIFY(!QApplication::activePopupWidget());
             QTest::qWait(150);
-            QCOMPARE(first, isUsable ? options : nullptr);
+            QCOMPARE(first, chosen);
+            QCOMPARE(opened.size(), times + (canDefine || hasOptions));
         }
     }
 
