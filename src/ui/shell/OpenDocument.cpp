@@ -174,20 +174,17 @@ bool lead(CLMDocBase* document, const std::shared_ptr<CLMBookLocation>& place)
     return document && document->IsAt(*place);
 }
 
-/// In which he reads the Bible: in sight rather than behind, and where he was last.
-CLMDocBase* findBibleWindow()
+/// First the one in which he reads: in sight rather than behind, and where he was last.
+std::vector<CLMDocBase*> findBibleWindows()
 {
-    const LMLibrary::BookPtr read = FindReadersBible();
-    const auto rank = [&](const CLMDocBase* document) {
-        return std::pair(lm::isInSight(*document->GetMainView()), read && document->GetBookId() == read->BOOKID);
-    };
     const MainWindow* const window = MainWindow::get();
-    CLMDocBase* best = nullptr;
-    for (CLMDocBase* const document : window ? window->documents().all() : std::vector<CLMDocBase*>())
-        if (const LMLibrary::BookPtr book = findShown(document);
-            book && book->CATEGORY == ebcBibles && (!best || rank(document) > rank(best)))
-            best = document;
-    return best;
+    std::vector<CLMDocBase*> bibles = window ? window->documents().recent() : std::vector<CLMDocBase*>();
+    std::erase_if(bibles, [](const CLMDocBase* document) {
+        const LMLibrary::BookPtr book = findShown(document);
+        return !book || book->CATEGORY != ebcBibles;
+    });
+    std::ranges::stable_partition(bibles, [](const CLMDocBase* bible) { return lm::isInSight(*bible->GetMainView()); });
+    return bibles;
 }
 
 /// Who has the place: its home, or another Bible for a passage that this one lacks, or the lexicon for a Greek word.
@@ -369,17 +366,9 @@ std::string GetReadersNumbering(std::uint32_t part)
     }
     if (const std::string own = findOwnNumbering(active); !own.empty() && hasVerses(own))
         return own;
-    const LMLibrary::BookPtr first = FindDefaultBible(library());
-    const auto rank = [&](const CLMDocBase* document) {
-        return std::tuple(document == active, lm::isInSight(*document->GetMainView()),
-                          first && document->GetBookId() == first->BOOKID);
-    };
-    const MainWindow* const window = MainWindow::get();
-    std::vector<CLMDocBase*> windows = window ? window->documents().all() : std::vector<CLMDocBase*>();
-    std::ranges::stable_sort(windows, std::greater(), rank);
-    for (const CLMDocBase* const document : windows)
+    for (const CLMDocBase* const document : findBibleWindows())
         if (const LMLibrary::BookPtr bible = findShown(document);
-            bible && bible->CATEGORY == ebcBibles && !bible->TRANSLATION.isEmpty() && hasPart(*bible, part))
+            !bible->TRANSLATION.isEmpty() && hasPart(*bible, part))
             return bible->TRANSLATION.toStdString();
     const std::string usual = lm::BookLookup::current().defaultTranslation();
     if (!hasVerses(usual))
@@ -539,8 +528,9 @@ bool GoToReference(const CLMBookReference& place)
 {
     const auto location = std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(place));
     // From elsewhere he means the Bible that he reads, also when he has begun a note in it.
-    if (!lead(GetActiveDocument(), location) && place.GetKind() == CLMBookReference::Kind::Verses)
-        lead(findBibleWindow(), location);
+    const std::vector<CLMDocBase*> bibles = findBibleWindows();
+    if (!lead(GetActiveDocument(), location) && place.GetKind() == CLMBookReference::Kind::Verses && !bibles.empty())
+        lead(bibles.front(), location);
     if (!GoToPlace(location))
         return false;
     // He reads on there, and Back leads on from there, also when it is a window beside the one in front.

@@ -21,9 +21,9 @@ CLMDocBase* FindOpenBookDocument(lm::BookId book);
 BCV GetReadersPassage();
 /// The Bible in front, else the one that he went to last, else one that is open; null when there is none.
 LMLibrary::BookPtr FindReadersBible();
-/// The translation whose books and verses he means when he names some: that of the window in front, else of a Bible in
-/// sight, else of an open one, else of the default one. The default Bible is the first among others. When it's known
-/// which book of the Bible he names, those without it don't count, but a commentary on it that is in front.
+/// The translation whose books and verses he means when he names some: that of the window in front, else of the Bible
+/// where he reads, to which he is led, else of the default one. When it's known which book of the Bible he names, those
+/// without it don't count, but a commentary on it that is in front.
 std::string GetReadersNumbering(std::uint32_t part = 0);
 /// What he knows the place by, wherever a book has it.
 QString GetPlaceName(const CLMBookReference& place);

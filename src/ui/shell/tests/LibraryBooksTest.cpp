@@ -118,13 +118,15 @@ private slots:
         QCOMPARE(GetReadersNumbering(), "KJV");
         OpenBookById(webster, false);
         m_window->documents().activate(FindOpenBookDocument(easton));
-        QCOMPARE(GetReadersNumbering(), "RV1909"); // the default one
+        QCOMPARE(GetReadersNumbering(), "RV1909");
         OpenBookById(henry);
         QCOMPARE(GetReadersNumbering(), "RV1909");
         constexpr std::uint32_t jonah = 32;
         QCOMPARE(GetReadersNumbering(jonah), "KJV"); // as its sections are headed
-        m_window->documents().activate(FindOpenBookDocument(kingJames));
-        QCOMPARE(GetReadersNumbering(), "KJV");
+        for (const lm::BookId book : {kingJames, easton}) {
+            m_window->documents().activate(FindOpenBookDocument(book));
+            QCOMPARE(GetReadersNumbering(), "KJV"); // which comes forward for the passage
+        }
     }
 
     void typedPassagesAreThoseOfTheDefaultBibleAfterAStart()
