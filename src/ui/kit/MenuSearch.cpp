@@ -102,9 +102,13 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {});
         return QCoreApplication::sendEvent(static_cast<const QWidget*>(object)->window()->windowHandle(), &menu);
     }
+    auto* const view = qobject_cast<QAbstractItemView*>(object);
+    if (view && key.modifiers() == Qt::AltModifier && (key.key() == Qt::Key_Left || key.key() == Qt::Key_Right)) {
+        event->ignore(); // where Back and Forward lead nowhere, his place in the list stays
+        return true;
+    }
     m_isWordOver = m_isWordOver || m_list != object;
     m_list = object;
-    auto* const view = qobject_cast<QAbstractItemView*>(object);
     if (key.key() == Qt::Key_Space && view && view->currentIndex().data(Qt::CheckStateRole).isValid()) {
         const bool isWithinName =
             !m_isWordOver && !m_typed.isEmpty() && followsLetter(key) &&

@@ -29,6 +29,7 @@ private slots:
     void theWheelChangesNoField();
     void lettersFindEntriesOfMenus_data();
     void lettersFindEntriesOfMenus();
+    void backIsNoStepInATree();
     void greekLettersFindEntriesOfMenus();
     void enterTakesNoOtherEntryThanTheOneTyped();
     void aStepEndsTheWord();
@@ -163,6 +164,20 @@ void ThemeTest::aStepEndsTheWord()
     QTest::keyClicks(&library, "matt ");
     QCOMPARE(folder->child(0)->checkState(0), Qt::Checked);
     QCOMPARE(folder->child(1)->checkState(0), Qt::Checked);
+}
+
+void ThemeTest::backIsNoStepInATree()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QTreeWidget results;
+    auto* const book = new QTreeWidgetItem(&results, {"King James Version"});
+    auto* const verse = new QTreeWidgetItem(book, {"John 3:16"});
+    results.show();
+    results.setCurrentItem(verse);
+    QTest::keyClick(&results, Qt::Key_Left, Qt::AltModifier);
+    QCOMPARE(results.currentItem(), verse);
+    QTest::keyClick(&results, Qt::Key_Left);
+    QCOMPARE(results.currentItem(), book);
 }
 
 void ThemeTest::greekLettersFindEntriesOfMenus()
