@@ -18,6 +18,32 @@
 
 using namespace lm;
 
+namespace
+{
+
+/// Back has led from the book to that window. Forward leads to the book again, unless he has gone on in the window.
+void leadForward(CLMDocBase& window, QPointer<CLMBookDoc> book)
+{
+    MainWindow& program = *MainWindow::get();
+    const auto commands = std::make_shared<CommandMap>(window.GetCommands());
+    Command& forward = (*commands)[forwardCommand];
+    const Command own = forward.run ? forward : Command{.run = [] {}, .isEnabled = [] { return false; }};
+    const auto isThere = [&window, book, url = window.GetURL()] { return book && window.GetURL() == url; };
+    forward = {.run =
+                   [=, &program, &window] {
+                       if (!isThere())
+                           return own.run();
+                       program.documents().activate(book);
+                       book->ComeFrom(&window);
+                   },
+               .isEnabled = [=] { return isThere() || !own.isEnabled || own.isEnabled(); }};
+    program.commands().setDocument(commands.get());
+    // Whichever window becomes the active one next brings its own.
+    QObject::connect(&program.documents(), &Documents::activated, &program, [commands] {}, Qt::SingleShotConnection);
+}
+
+} // namespace
+
 void CLMBookDoc::AddMoveCommands()
 {
     const auto move = [this](void (CLMView::*go)()) { return Command{[view = m_view, go] { (view->*go)(); }}; };
@@ -63,6 +89,7 @@ void CLMBookDoc::GoBack()
     CLMDocBase* const window = m_origin;
     m_origin = nullptr; // the next time Back goes on in this book
     MainWindow::get()->documents().activate(window);
+    leadForward(*window, this);
 }
 
 /// The verse of the menu in the parallel view, which opens for it.

@@ -110,7 +110,15 @@ private slots:
         QCOMPARE(placeOf(GetActiveDocument()), "King James: John 4:2");
         QVERIFY(FindDocView<CLMView>(bible)->isAncestorOf(m_program->focusWidget())); // to read on
         QCOMPARE(LM::services().m_history->GetEvents().back().m_address, "John 4:2");
+        for (int time = 0; time < 2; ++time) {
+            m_program->commands().run(lm::backCommand);
+            QCOMPARE(GetActiveDocument(), commentary);
+            m_program->commands().run(lm::forwardCommand);
+            QCOMPARE(placeOf(GetActiveDocument()), "King James: John 4:2");
+        }
         m_program->commands().run(lm::backCommand);
+        commentary->ShowLocation(CreateLocationFromUrl(section(henry, 2).toStdString()));
+        m_program->commands().run(lm::forwardCommand); // he has gone on
         QCOMPARE(GetActiveDocument(), commentary);
         m_program->open(kingJames);
         m_program->commands().run(lm::backCommand);
