@@ -39,7 +39,8 @@ void leadForward(CLMDocBase& window, QPointer<CLMBookDoc> book)
                .isEnabled = [=] { return isThere() || !own.isEnabled || own.isEnabled(); }};
     program.commands().setDocument(commands.get());
     // Whichever window becomes the active one next brings its own.
-    QObject::connect(&program.documents(), &Documents::activated, &program, [commands] {}, Qt::SingleShotConnection);
+    QObject::connect(
+        &program.documents(), &Documents::activated, &program, [commands] {}, Qt::SingleShotConnection);
 }
 
 } // namespace
