@@ -203,6 +203,18 @@ bool refuse(const QString& text, const CLMBookDoc* window)
                   text);
 }
 
+/// Back leads from there to the window that lies behind it now, such as an article.
+bool goTo(const CLMBookReference& place)
+{
+    CLMDocBase* const window = GetActiveDocument();
+    if (!GoToReference(place))
+        return false;
+    auto* const book = dynamic_cast<CLMBookDoc*>(GetActiveDocument());
+    if (book && book != window && !lm::isInSight(*window->GetMainView()))
+        book->ComeFrom(window);
+    return true;
+}
+
 } // namespace
 
 /// A place in the book in front, else a passage, else a word that another dictionary has, or a Strong's number.
@@ -257,7 +269,7 @@ bool QuickFind(const QString& text)
     if (const QRegularExpressionMatch number = strongsNumber.match(text); isNone(place) && number.hasMatch())
         place.SetStrongReference((number.captured(1).toUpper() + number.captured(2)).toStdString(), {});
     if (!isNone(place))
-        return GoToReference(place);
+        return goTo(place);
     // What is copied from a PDF file or a Mac may have its accents apart from the letters.
     const QString composed = text.normalized(QString::NormalizationForm_C);
     return composed == text ? refuse(text, book) : QuickFind(composed);

@@ -111,6 +111,10 @@ private slots:
         QVERIFY(QuickFind("jn 3,16"));
         QCOMPARE(GetActiveDocument(), bible);
         QCOMPARE(bible->GetTitle(), "KJV - Jn 3:16");
+        m_program->commands().run(lm::backCommand);
+        QCOMPARE(GetActiveDocument(), dictionary);
+        m_program->commands().run(lm::forwardCommand);
+        QCOMPARE(GetActiveDocument(), bible);
 
         // Beside the window in front, he reads on there.
         QTRY_VERIFY(pageText(*bible).contains("KJV verse 16"));
