@@ -175,14 +175,15 @@ struct CLMBookMap::Translation {
         return result.empty() ? std::vector{verse} : result;
     }
 
-    /// The verses here that have something of that one; none when it is lacking.
-    std::vector<Verse> fromUsual(const QString& path, const Verse& verse) const
+    /// The verses here that have something of that one; none when it is lacking. A psalm's title belongs to the psalm,
+    /// not to its first verse.
+    std::vector<Verse> fromUsual(const QString& path, const Verse& verse, bool withTitle) const
     {
         std::vector<Verse> result;
         bool isAnother = false; // the verse that has the same number here
         for (const auto& [own, usual, isTitle] : aliases) {
             isAnother |= own == verse;
-            if (usual == verse && !isTitle && has(path, own))
+            if (usual == verse && (withTitle || !isTitle) && has(path, own))
                 result.push_back(own);
         }
         if (!isAnother && (result.empty() || has(path, verse)))
@@ -454,7 +455,7 @@ try {
 }
 
 /// In the order of the numbers; none when the translation lacks the verse.
-std::vector<BCV> CLMBookMap::convert(const BCV& verse, const std::string& name) const
+std::vector<BCV> CLMBookMap::convert(const BCV& verse, const std::string& name, bool withTitle) const
 try {
     const Translation* from = find(verse.translation);
     const Translation* to = find(name);
@@ -465,7 +466,7 @@ try {
         places = {same};
     else
         for (const Verse& one : usual)
-            std::ranges::copy(to->fromUsual(m_path, one), std::back_inserter(places));
+            std::ranges::copy(to->fromUsual(m_path, one, withTitle), std::back_inserter(places));
     std::ranges::sort(places);
     std::vector<BCV> result;
     for (const Verse& place : places)
@@ -503,9 +504,11 @@ try {
             parts.push_back(*chapter);
             continue;
         }
+        const auto all = from->verses(m_path).find({BCV(verse->b, verse->c, 0), BCV(verse->b, verse->c, 0)});
+        const bool isWhole = all && all->last - all->first + 1 == next - verse;
         for (; verse != next; ++verse) {
             verse->translation = passage.start.translation;
-            for (const BCV& place : convert(*verse, name))
+            for (const BCV& place : convert(*verse, name, isWhole))
                 if (const auto there = to->verses(m_path).find({place, place}))
                     parts.push_back(*there);
         }

@@ -69,7 +69,7 @@ private:
 
     const Translation* findListed(std::string_view translation) const;
     const Translation* find(std::string_view translation) const;
-    std::vector<BCV> convert(const BCV& verse, const std::string& translation) const;
+    std::vector<BCV> convert(const BCV& verse, const std::string& translation, bool withTitle = false) const;
 
     QString m_path;
     std::vector<std::unique_ptr<Translation>> m_translations;
