@@ -192,9 +192,10 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
                 : lm::FileError(path, QStringLiteral("there is no such file"));
         if (endsWith(full, ".ini"))
             return InstallVolumeIni(full);
-        const QString file = QFileInfo(full).isDir() ? m_factory.FindMainFile(full) : full;
+        QString file = QFileInfo(full).isDir() ? m_factory.FindMainFile(full) : full;
         if (file.isEmpty())
             return InstallFolder(full, progress);
+        file = TakeFromTemporary(file);
         const _sBook book = InstallFile(file);
         const QString& place = book.LOCATION;
         const bool isElsewhere = endsWith(file, ".lm") ? !place.startsWith(m_booksFolder + u'/') : place != file;
@@ -208,6 +209,27 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
 }
 
 /// What the reader is told when the library keeps the book that it has, and the file holds more than a copy of that.
+/// What a mail program or an archive has laid there is gone tomorrow, with all that the reader has written in it.
+QString CLMVolinstall::TakeFromTemporary(const QString& file) const
+{
+    const QString temporary = QDir::tempPath() + u'/';
+    if (!file.startsWith(temporary) || m_booksFolder.startsWith(temporary) || !m_factory.HasKind(file) ||
+        endsWith(file, ".lm"))
+        return file;
+    const _sBook book = ReadBook(file);
+    if (m_library.FindEdition(book.BOOKID))
+        return file;
+    const QFileInfo main(file);
+    const bool isFolder = m_factory.FindMainFile(main.path()) == file;
+    lm::BookWorkshop workshop(m_booksFolder);
+    const auto toPath = [](const QString& path) { return std::filesystem::path(QFile::encodeName(path).toStdString()); };
+    std::filesystem::copy(toPath(isFolder ? main.path() : file), toPath(workshop.folder()),
+                          std::filesystem::copy_options::recursive);
+    const QString folder = ChooseFolder(book, isFolder ? main.dir().dirName() : main.completeBaseName());
+    workshop.swap(folder);
+    return QDir(folder).filePath(main.fileName());
+}
+
 QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file) const
 {
     const QString& place = present.LOCATION;

@@ -38,7 +38,8 @@ FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const
                      ILMProgressHandler* progress = nullptr);
 
 /// Enters books into the catalogue. Each is opened first, so that none comes in which can't be read. Books stay where
-/// they lie; packages are unpacked into the books folder, whole or not at all.
+/// they lie, unless that is the system's temporary folder; packages are unpacked into the books folder, whole or not at
+/// all.
 class CLMVolinstall
 {
 public:
@@ -63,6 +64,7 @@ private:
     QString FindDifference(const LMLibrary::_sBook& present, const QString& file) const;
     std::optional<LMLibrary::_sBook> Keep(const LMLibrary::_sBook& present, const LMLibrary::_sBook& book) const;
     LMLibrary::_sBook ReadBook(const QString& file) const;
+    QString TakeFromTemporary(const QString& file) const;
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
     LMLibrary::BookPtr LeaveFile(const LMLibrary::_sBook& book);
     LMLibrary::_sBook Store(LMLibrary::_sBook record);

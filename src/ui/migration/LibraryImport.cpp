@@ -328,11 +328,12 @@ public:
         return true;
     }
 
-    /// Another book has its number here.
+    /// Another book has its number here. One that lies on a disk of its own may only be away today.
     bool isTaken(const _sBook& book) const
     {
         const BookPtr present = m_library.FindEdition(book.BOOKID);
-        return present && isNumberedByLot(book) && (isThere(*present) || present->TITLE != book.TITLE);
+        const auto isLost = [&] { return isInBooksFolder(*present) && !isThere(*present); };
+        return present && isNumberedByLot(book) && (!isLost() || present->TITLE != book.TITLE);
     }
 
     /// For a book whose own number is taken: the next one that neither library has, since links still have to be told
@@ -393,8 +394,7 @@ private:
     /// A newer edition can take the place of the one here. Books that the reader keeps in places of his own stay.
     bool isRenewed(const _sBook& here, const _sBook& book) const
     {
-        return here.LOCATION.startsWith(m_paths.GetBooksFolder() + u'/') && here.LOCATION.endsWith(".zid") &&
-               !findNewer(here, book).isEmpty();
+        return isInBooksFolder(here) && here.LOCATION.endsWith(".zid") && !findNewer(here, book).isEmpty();
     }
 
     QString find(const QString& location) const
@@ -408,6 +408,11 @@ private:
     {
         return isAddress(book.LOCATION) || book.CATEGORY == ebcUserBooks || book.CATEGORY == ebcPdfBooks ||
                book.CATEGORY == ebcParallelBooks;
+    }
+
+    bool isInBooksFolder(const _sBook& book) const
+    {
+        return book.LOCATION.startsWith(m_paths.GetBooksFolder() + u'/');
     }
 
     static bool isThere(const _sBook& book) { return isAddress(book.LOCATION) || QFile::exists(book.LOCATION); }

@@ -101,6 +101,20 @@ private slots:
         QCOMPARE(result.books.at(0).LOCATION, header.GetDatabasePath());
     }
 
+    void whatLiesInTheTemporaryFolderIsCopied()
+    {
+        write("tmp/mail/KD4.udf", "7 Lessons");
+        write("tmp/mail/lamb.png", "a picture");
+        qputenv("TMPDIR", path("tmp").toUtf8());
+        const auto after = qScopeGuard([] { qunsetenv("TMPDIR"); });
+        for (int times = 0; times < 2; ++times) {
+            const Installed result = install("tmp/mail/KD4.udf");
+            QCOMPARE(result.problems, QStringList());
+            QCOMPARE(result.books.at(0).LOCATION, path("books/mail/KD4.udf"));
+        }
+        QCOMPARE(files("books/mail"), QStringList({"KD4.udf", "lamb.png"}));
+    }
+
     void everyFormOfABookIsTaken_data()
     {
         QTest::addColumn<QString>("given");
