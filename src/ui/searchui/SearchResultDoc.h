@@ -46,6 +46,7 @@ public:
     std::vector<lm::BookId> GetSearchedBooks() const override;
 
 protected:
+    QString FindWhereToWrite() override;
     QString GetPaperSource() const override;
 
 private:

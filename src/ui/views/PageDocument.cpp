@@ -46,7 +46,7 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
     });
     if (auto* const contents = dynamic_cast<ContentsWindow*>(window)) {
         connect(page, &CLMHtmlView::typedInVain, this, [this, contents] {
-            contents->TellOfPlace(tr("This text can only be read.") + u' ' + CLMBookDoc::FindWhereToWrite(this));
+            contents->TellOfPlace(tr("This text can only be read.") + u' ' + FindWhereToWrite());
             m_isTellingWhereToWrite = true;
         });
         connect(&MainWindow::get()->documents(), &Documents::activated, contents,
@@ -57,6 +57,11 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
     }
     connect(page, &CLMHtmlView::selectionSettled, this, &PageDocument::RefreshCommands);
     connect(page, &CLMHtmlView::loadFinished, this, &PageDocument::RefreshCommands);
+}
+
+QString PageDocument::FindWhereToWrite()
+{
+    return CLMBookDoc::FindWhereToWrite(this);
 }
 
 void PageDocument::ShowMenu(const QPoint& position, const std::function<bool(QMenu&)>& build)

@@ -40,6 +40,8 @@ protected:
     virtual bool HasText() const { return true; }
     /// What each of its sheets says that it is from.
     virtual QString GetPaperSource() const { return GetTitle(); }
+    /// For a reader who types over the text.
+    virtual QString FindWhereToWrite();
     /// The page steps back or forward to what it showed before, and the rest of the window has to say so too.
     virtual void FollowPage(const std::string&) {}
     /// Commands to which the document answers go by what the reader does in it.
