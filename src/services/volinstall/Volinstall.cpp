@@ -222,7 +222,9 @@ QString CLMVolinstall::TakeFromTemporary(const QString& file) const
     const QFileInfo main(file);
     const bool isFolder = m_factory.FindMainFile(main.path()) == file;
     lm::BookWorkshop workshop(m_booksFolder);
-    const auto toPath = [](const QString& path) { return std::filesystem::path(QFile::encodeName(path).toStdString()); };
+    const auto toPath = [](const QString& path) {
+        return std::filesystem::path(QFile::encodeName(path).toStdString());
+    };
     std::filesystem::copy(toPath(isFolder ? main.path() : file), toPath(workshop.folder()),
                           std::filesystem::copy_options::recursive);
     const QString folder = ChooseFolder(book, isFolder ? main.dir().dirName() : main.completeBaseName());

@@ -410,10 +410,7 @@ private:
                book.CATEGORY == ebcParallelBooks;
     }
 
-    bool isInBooksFolder(const _sBook& book) const
-    {
-        return book.LOCATION.startsWith(m_paths.GetBooksFolder() + u'/');
-    }
+    bool isInBooksFolder(const _sBook& book) const { return book.LOCATION.startsWith(m_paths.GetBooksFolder() + u'/'); }
 
     static bool isThere(const _sBook& book) { return isAddress(book.LOCATION) || QFile::exists(book.LOCATION); }
 

@@ -397,8 +397,9 @@ void CLMSearchResultDoc::GoToSource()
 QString CLMSearchResultDoc::FindWhereToWrite()
 {
     const CLMBookPtr book = m_results.bookAt(m_results.find(m_hit));
-    return std::dynamic_pointer_cast<CLMUserBook>(book) ? tr("To change it, double-click it in the list, which opens the book.")
-                                                        : PageDocument::FindWhereToWrite();
+    return std::dynamic_pointer_cast<CLMUserBook>(book)
+               ? tr("To change it, double-click it in the list, which opens the book.")
+               : PageDocument::FindWhereToWrite();
 }
 
 /// On the verse in which he has clicked beside the list, else on the hit.

@@ -449,8 +449,8 @@ private slots:
     {
         const QString mine = makeOwnBook(path("stick/own"), "My lesson").GetDatabasePath();
         makeOwnBook(path("colleague/own"), "Sunday");
-        QVERIFY(m_library->AddBook({0, lm::BookId(0xFF0010), 1, "Sermons", mine, "",
-                                    m_library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
+        QVERIFY(m_library->AddBook(
+            {0, lm::BookId(0xFF0010), 1, "Sermons", mine, "", m_library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
         QVERIFY(QDir().rename(path("stick"), path("drawer")));
         QCOMPARE(lm::importLibrary(path("colleague"), *m_library, *m_factory, {}, m_all).came.size(), 1u);
         QCOMPARE(m_library->FindBook(0xFF0010)->LOCATION, mine);
