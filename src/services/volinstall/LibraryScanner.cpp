@@ -60,13 +60,8 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     progress.OnStart();
     progress.OnProgress(0, "Scanning...");
     std::set<lm::BookId> present;
-    QStringList moved; // their files and folders
-    for (const LMLibrary::BookPtr& book : m_library.GetBooks()) {
+    for (const LMLibrary::BookPtr& book : m_library.GetBooks())
         present.insert(book->BOOKID);
-        const QFileInfo file(book->LOCATION);
-        if (book->LOCATION.startsWith(m_folders.front() + u'/') && !file.exists())
-            moved << file.fileName() << file.dir().dirName();
-    }
     RestoreHeaders();
     QFileInfoList books;
     LMVolinstall::Installed all;
@@ -87,8 +82,6 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     }
     // The program makes them itself. Those that the reader has removed stay away.
     erase_if(books, [this](const QFileInfo& book) { return book.path() == m_parallelFolder; });
-    // First, as a newer edition that now lies in the place of one takes over its entry, and its notes.
-    std::ranges::stable_partition(books, [&moved](const QFileInfo& book) { return moved.contains(book.fileName()); });
     books = withLatestTextsFirst(books);
 
     QStringList others; // of which the library has another printing

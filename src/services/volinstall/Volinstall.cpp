@@ -441,7 +441,7 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
 /// The library knows a book by its number, and calls it as it calls itself.
 _sBook CLMVolinstall::Enter(const _sBook& book)
 {
-    const BookPtr former = LeaveFile(book);
+    const BookPtr former = FindFormer(book);
     const BookPtr present = former ? former : m_library.FindEdition(book.BOOKID);
     if (!present) {
         _sBook added = book;
@@ -471,22 +471,47 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
     return Store(entry);
 }
 
-/// Where a file has become this book, the one that it was before isn't there any longer. The answer is the record of an
-/// earlier edition, which goes on with this one.
-BookPtr CLMVolinstall::LeaveFile(const _sBook& book)
+/// The record of an earlier edition that is gone, so that this one goes on with it and with its notes. Where its file
+/// has become another book, that one isn't there any longer either.
+BookPtr CLMVolinstall::FindFormer(const _sBook& book)
 {
-    const BookPtr former = book.LOCATION.isEmpty() ? nullptr : m_library.FindBookByLocation(book.LOCATION);
-    if (!former || former->BOOKID == book.BOOKID)
+    if (book.LOCATION.isEmpty())
         return nullptr;
-    if (!lm::isSameBook(former->BOOKID, book.BOOKID)) {
+    BookPtr former = m_library.FindBookByLocation(book.LOCATION);
+    if (former && former->BOOKID == book.BOOKID)
+        return nullptr;
+    if (former && !lm::isSameBook(former->BOOKID, book.BOOKID)) {
         former->LOCATION.clear(); // it may have another name now, and is found again by a scan
         m_library.UpdateBook(*former);
-        return nullptr;
+        former.reset();
     }
-    if (!m_library.FindEdition(book.BOOKID))
+    const BookPtr present = m_library.FindEdition(book.BOOKID);
+    if (!former && !present) {
+        former = m_library.FindBook(book.BOOKID);
+        if (former && !IsGone(former->LOCATION))
+            return nullptr;
+    }
+    if (!former || Follow(*former))
+        return nullptr;
+    if (!present)
         return former;
     m_library.DeleteBook(former->PKID);
     return nullptr;
+}
+
+/// Whether the book, which isn't where it was, lies somewhere else among the books.
+bool CLMVolinstall::Follow(const _sBook& moved)
+{
+    for (const QFileInfo& found : FindBooks(m_booksFolder, m_factory).books) {
+        const QString file = found.isDir() ? m_factory.FindMainFile(found.filePath()) : found.filePath();
+        try {
+            if (!endsWith(file, ".lm") && !m_library.FindBookByLocation(file) && ReadBook(file).BOOKID == moved.BOOKID)
+                return m_library.FollowFile(moved.PKID, file);
+        } catch (const std::exception&) {
+            // A damaged book isn't looked for.
+        }
+    }
+    return false;
 }
 
 /// Other programs show it; the library only notes where it lies.

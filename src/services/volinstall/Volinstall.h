@@ -66,7 +66,8 @@ private:
     LMLibrary::_sBook ReadBook(const QString& file) const;
     QString TakeFromTemporary(const QString& file) const;
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
-    LMLibrary::BookPtr LeaveFile(const LMLibrary::_sBook& book);
+    LMLibrary::BookPtr FindFormer(const LMLibrary::_sBook& book);
+    bool Follow(const LMLibrary::_sBook& moved);
     LMLibrary::_sBook Store(LMLibrary::_sBook record);
     bool IsUnpacked(const LMLibrary::_sBook& book) const;
     bool IsNews(const QString& package, const LMLibrary::_sBook& unpacked) const;

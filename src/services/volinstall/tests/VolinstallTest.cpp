@@ -576,20 +576,38 @@ private slots:
         QCOMPARE(added.PARENTID, mine);
     }
 
-    /// Else the newer one, which comes into its former place, would get its entry and its notes.
-    void aMovedEditionIsFoundBeforeANewerOneComes()
+    /// Notes are on the edition that has the entry.
+    void aNewerEditionTakesTheNotesOfOneThatIsGone_data()
     {
+        QTest::addColumn<QString>("newer");
+        QTest::addColumn<QString>("movedTo");
+        QTest::addColumn<bool>("isScanned");
+        QTest::newRow("renamed, and one comes into its place") << "first" << "books/renamed" << false;
+        QTest::newRow("the same by a scan") << "first" << "books/renamed" << true;
+        QTest::newRow("put on a shelf, and one comes beside it") << "second" << "books/Shelf/first" << false;
+        QTest::newRow("the same by a scan, also") << "second" << "books/Shelf/first" << true;
+        QTest::newRow("taken out, and one comes into its place") << "first" << "elsewhere" << false;
+        QTest::newRow("taken out, and one comes beside it") << "second" << "elsewhere" << false;
+    }
+    void aNewerEditionTakesTheNotesOfOneThatIsGone()
+    {
+        QFETCH(QString, newer);
+        QFETCH(QString, movedTo);
+        QFETCH(bool, isScanned);
         writePackage(path("first.lm"), {{"book.dat", "16777223.1 Words"}});
-        const lm::BookId first(install("first.lm").books.at(0).BOOKID);
-        QVERIFY(QDir().mkdir(path("books/Shelf")));
-        QVERIFY(QFile::rename(path("books/first"), path("books/Shelf/first")));
-        writePackage(path("books/first.lm"), {{"book.dat", "33554439.2 More Words"}});
-        QStringList withNotes;
-        connect(m_library.get(), &CLibrary::changed, this,
-                [&] { withNotes += m_library->FindBook(first) ? m_library->FindBook(first)->TITLE : QString(); });
-        rescan();
-        QCOMPARE(withNotes.count("Words"), withNotes.size());
-        QVERIFY(m_library->FindBook(33554439));
+        const std::uint32_t entry = install("first.lm").books.at(0).PKID;
+        QVERIFY(QDir().mkpath(path("books/Shelf")));
+        QVERIFY(QFile::rename(path("books/first"), path(movedTo)));
+        const QString package = (isScanned ? "books/" : "new/") + newer + ".lm";
+        QVERIFY(QDir().mkpath(path("new")));
+        writePackage(path(package), {{"book.dat", "33554439.2 More Words"}});
+        QStringList titles; // of the entry
+        connect(m_library.get(), &CLibrary::changed, this, [&] { titles += m_library->GetBookInfo(entry)->TITLE; });
+        isScanned ? rescan() : install(package);
+        const bool isThere = movedTo.startsWith("books");
+        QCOMPARE(titles.count(isThere ? "Words" : "More Words"), titles.size());
+        QCOMPARE(m_library->GetBookInfo(entry)->LOCATION, path((isThere ? movedTo : "books/" + newer) + "/book.dat"));
+        QVERIFY(m_library->FindEdition(33554439));
     }
 
     /// The highest bit of its number belongs to the edition.
