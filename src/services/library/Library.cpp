@@ -46,6 +46,7 @@ CREATE TABLE IF NOT EXISTS COUNTING ( TRANSLATION VARCHAR(10) UNIQUE, LASTVERSES
 CREATE TABLE IF NOT EXISTS REMOVED (
     BOOKID INTEGER UNIQUE, EDITIONID INTEGER, TITLE VARCHAR(255), TRANSLATION VARCHAR(10), CATEGORY INTEGER );
 CREATE TABLE IF NOT EXISTS REMOVEDFROM ( BOOKID INTEGER UNIQUE, FOLDER INTEGER );
+CREATE TABLE IF NOT EXISTS UNWANTED ( BOOKID INTEGER UNIQUE );
 CREATE INDEX IF NOT EXISTS BOOKNAME_BOOKID ON BOOKNAME ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_BOOKID ON LIBRARY ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_LOCATION ON LIBRARY ( LOCATION );
@@ -522,7 +523,10 @@ std::uint32_t CLibrary::AddBook(const _sBook& book)
                       book.CATEGORY)
             .execute();
         // REMOVED keeps it: a scan enters all that it finds, and then takes out again whom that names.
-        sqlite3_statement(m_connection, "DELETE FROM REMOVEDFROM WHERE BOOKID = ?").bind_all(book.BOOKID).execute();
+        for (const std::string table : {"REMOVEDFROM", "UNWANTED"})
+            sqlite3_statement(m_connection, "DELETE FROM " + table + " WHERE BOOKID = ?")
+                .bind_all(book.BOOKID)
+                .execute();
         transaction.commit();
         emit changed();
         return this->book("WHERE BOOKID = ?", book.BOOKID)->PKID;
@@ -572,6 +576,10 @@ bool CLibrary::DeleteBook(std::uint32_t book)
                                             "CATEGORY ) VALUES ( ?, ?, ?, ?, ? )")
                 .bind_all(removed->BOOKID, removed->EDITIONID, removed->TITLE, removed->TRANSLATION, removed->CATEGORY)
                 .execute();
+            if (removed->LOCATION.contains(u"://") || QFile::exists(removed->LOCATION))
+                sqlite3_statement(m_connection, "INSERT OR REPLACE INTO UNWANTED VALUES ( ? )")
+                    .bind_all(removed->BOOKID)
+                    .execute();
         }
         transaction.commit();
         emit changed();
@@ -612,12 +620,23 @@ BookPtr CLibrary::FindEdition(std::int32_t bookId)
 
 BookPtr CLibrary::FindRemovedBook(std::int32_t bookId)
 {
-    if (m_state == State::readOnly) // it may lack the table
+    return removedBook(bookId, "true");
+}
+
+BookPtr CLibrary::FindUnwantedBook(std::int32_t bookId)
+{
+    return removedBook(bookId, "BOOKID IN (SELECT BOOKID FROM UNWANTED)");
+}
+
+BookPtr CLibrary::removedBook(std::int32_t bookId, std::string_view condition)
+{
+    if (m_state == State::readOnly) // it may lack the tables
         return {};
     return read([&]() -> BookPtr {
         sqlite3_statement statement(m_connection,
                                     "SELECT 0, BOOKID, EDITIONID, TITLE, '', TRANSLATION, 0, CATEGORY FROM REMOVED "
-                                    "WHERE BOOKID & ?1 = ?2 & ?1 ORDER BY BOOKID = ?2 DESC");
+                                    "WHERE BOOKID & ?1 = ?2 & ?1 AND " +
+                                        std::string(condition) + " ORDER BY BOOKID = ?2 DESC");
         sqlite3_cursor row = statement.bind_all(lm::numberWithoutEdition, bookId).execute_reader();
         return row.read() ? std::make_shared<_sBook>(readBook(row)) : nullptr;
     });

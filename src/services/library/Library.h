@@ -117,6 +117,8 @@ public:
     BookPtr FindEdition(std::int32_t bookId);
     /// What is known of a book that was removed, or of another edition of it: the reader's notes on it are still there.
     BookPtr FindRemovedBook(std::int32_t bookId);
+    /// The same, of those that the reader doesn't want: he removed them though their files were there.
+    BookPtr FindUnwantedBook(std::int32_t bookId);
     BookPtr FindBook(const QString& title, const FolderPtr& folder = nullptr);
     /// The title, with a number behind it when a book has it already.
     QString FreeTitle(const QString& title);
@@ -169,6 +171,7 @@ private:
     std::vector<BookPtr> books(std::string_view condition, const Values&... values);
     template <typename... Values>
     BookPtr book(std::string_view condition, const Values&... values);
+    BookPtr removedBook(std::int32_t bookId, std::string_view condition);
     template <typename... Values>
     std::vector<_sFolder> folders(std::string_view condition, const Values&... values);
     template <typename... Values>

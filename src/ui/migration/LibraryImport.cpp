@@ -176,14 +176,21 @@ struct OwnBook {
     bool hasHistory = false; ///< else only its words tell something
 };
 
+/// The reader himself has gone on from there to here, on two computers. Of a backup, he may want back what he has taken
+/// out since.
+bool isFormerOfOtherComputer(const OwnBook& there, const OwnBook& here)
+{
+    return there.origin != here.origin && LMUserBook::IsContinuedByUser(here.file, there.state);
+}
+
 /// Nothing of the book there has to come: the one here says it, or has said it.
 bool isKnownState(const OwnBook& there, const OwnBook& here)
 {
-    // What the reader has taken out of a text of his own, he may want back from a backup. Notes on an item that isn't
-    // here any longer come with it.
+    // Notes on an item that isn't here any longer come with it.
     if (LMUserBook::FindState(here.file, there.state))
         return there.isPartOf(here) ||
-               ((there.isOnlyRead || here.isOnlyRead) && LMUserBook::HasItemsOf(here.file, there.file));
+               ((there.isOnlyRead || here.isOnlyRead || isFormerOfOtherComputer(there, here)) &&
+                LMUserBook::HasItemsOf(here.file, there.file));
     const bool isTold = (there.hasHistory && here.hasHistory) || LMUserBook::FindState(there.file, here.state);
     return !isTold && there.isPartOf(here);
 }
@@ -193,8 +200,7 @@ bool isKnownState(const OwnBook& there, const OwnBook& here)
 bool isLaterState(const OwnBook& there, const OwnBook& here)
 {
     if (!here.isOnlyRead)
-        return here.hasHistory && there.state != here.state && LMUserBook::IsContinuedByUser(there.file, here.state) &&
-               here.isPartOf(there); // two people may be called alike
+        return here.hasHistory && there.state != here.state && LMUserBook::IsContinuedByUser(there.file, here.state);
     if (!there.hasHistory)
         return here.isPartOf(there);
     // One that came there from here, or both from somebody else, was in that state before.
@@ -206,10 +212,11 @@ bool isLaterState(const OwnBook& there, const OwnBook& here)
 class BookImport
 {
 public:
-    BookImport(CLibrary& old, QString dataFolder, CLibrary& library, const CLMBookFactory& factory,
+    BookImport(CLibrary& old, const QString& catalogue, CLibrary& library, const CLMBookFactory& factory,
                const CLMAppPaths& paths)
         : m_old(old)
-        , m_dataFolder(std::move(dataFolder))
+        , m_isAskedFor(QFileInfo(catalogue).isDir())
+        , m_dataFolder(QFileInfo(catalogue).absolutePath())
         , m_formerFolder(QFileInfo(old.GetBooksFolder()).path())
         , m_library(library)
         , m_factory(factory)
@@ -220,7 +227,7 @@ public:
     /// An own book that the reader has removed lies there still, and has the number by which his notes know it.
     bool bringBack(const _sBook& book) const
     {
-        if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID))
+        if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID) || findUnwanted(book))
             return false;
         std::map<std::uint32_t, LMUserBook::CSummaryInfo> copies; // by what was written in them
         for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder()))
@@ -306,8 +313,10 @@ public:
     }
 
     /// What the book says there comes in the place of its earlier state, which may be open. Its links lead to the
-    /// numbers that books have here. False when somebody has written in that meanwhile.
-    bool renew(const _sBook& here, const _sBook& book, const std::map<std::int32_t, std::int32_t>& numbers) const
+    /// numbers that books have here. False when somebody has written in that meanwhile. Where something of his own was
+    /// taken out, `kept` names a folder that still has it.
+    bool renew(const _sBook& here, const _sBook& book, const std::map<std::int32_t, std::int32_t>& numbers,
+               QString& kept) const
     {
         const QTemporaryDir folder;
         const QString copy = LMUserBook::CSummaryInfo(folder.path()).GetDatabasePath();
@@ -319,8 +328,12 @@ public:
         const OwnBook there(file);
         const QString present = LMUserBook::GetState(here.LOCATION);
         const OwnBook former(here.LOCATION);
+        if (!isLaterState(there, former))
+            return false;
+        if (!former.isOnlyRead && !former.isPartOf(there)) // two people may be called alike
+            kept = keepFormer(here);
         // To read them takes time, and he may be writing.
-        if (!isLaterState(there, former) || LMUserBook::GetState(here.LOCATION) != present)
+        if (LMUserBook::GetState(here.LOCATION) != present)
             return false;
         LMUserBook::ReplaceText(here.LOCATION, copy);
         if (former.isOnlyRead) // else it's still his own
@@ -328,12 +341,23 @@ public:
         return true;
     }
 
-    /// Another book has its number here. One that lies on a disk of its own may only be away today.
+    /// Another book has its number here, or had it until the reader removed that. One that lies on a disk of its own may
+    /// only be away today.
     bool isTaken(const _sBook& book) const
     {
         const BookPtr present = m_library.FindEdition(book.BOOKID);
-        const auto isLost = [&] { return isInBooksFolder(*present) && !isThere(*present); };
-        return present && isNumberedByLot(book) && (!isLost() || present->TITLE != book.TITLE);
+        const BookPtr known = present ? present : findUnwanted(book);
+        const auto isUsed = [&] { return present && (isThere(*present) || !isInBooksFolder(*present)); };
+        return known && isNumberedByLot(book) && (isUsed() || known->TITLE != book.TITLE);
+    }
+
+    /// The reader has removed it here, and it would come back with each import.
+    bool isUnwanted(_sBook book)
+    {
+        if (isTaken(book))
+            book.BOOKID = BookId(newNumber(book));
+        const BookPtr removed = findUnwanted(book);
+        return removed && (!isNumberedByLot(book) || nameOf(*removed) == nameOf(book));
     }
 
     /// For a book whose own number is taken: the next one that neither library has, since links still have to be told
@@ -341,12 +365,17 @@ public:
     std::int32_t newNumber(const _sBook& book)
     {
         constexpr std::int32_t last = 0x7FFF; // of a kind
+        if (const auto given = m_given.find(book.BOOKID); given != m_given.end())
+            return given->second;
+        const auto isGiven = [this](std::int32_t number) {
+            return std::ranges::any_of(m_given, [number](const auto& given) { return given.second == number; });
+        };
         std::int32_t number = book.BOOKID;
         do
             number = (number & ~last) | ((number + 1) & last);
         while (m_library.FindEdition(number) || m_old.FindEdition(number) || isOfRemoved(number, book) ||
-               !m_given.insert(number).second);
-        return number;
+               isGiven(number));
+        return m_given[book.BOOKID] = number;
     }
 
     /// The book as the library has it now. Throws a std::exception whose text tells the user why it stays behind.
@@ -411,6 +440,13 @@ private:
     }
 
     bool isInBooksFolder(const _sBook& book) const { return book.LOCATION.startsWith(m_paths.GetBooksFolder() + u'/'); }
+
+    /// The book that had this number, or an edition of it, until the reader removed it.
+    BookPtr findUnwanted(const _sBook& book) const
+    {
+        const BookPtr removed = m_isAskedFor ? nullptr : m_library.FindUnwantedBook(book.BOOKID);
+        return removed && (removed->BOOKID == book.BOOKID || !m_library.FindBook(book.BOOKID)) ? removed : nullptr;
+    }
 
     static bool isThere(const _sBook& book) { return isAddress(book.LOCATION) || QFile::exists(book.LOCATION); }
 
@@ -490,6 +526,22 @@ private:
                    return other->BOOKID != book.BOOKID && isOneWork(*other, here) &&
                           fingerprintOf(find(other->LOCATION)) == fingerprintOf(find(book.LOCATION));
                });
+    }
+
+    /// Where no scan finds it. An import brings it back beside the other.
+    QString keepFormer(const _sBook& book) const
+    {
+        const QString day = QLocale::c().toString(QDate::currentDate(), QStringLiteral("yyyy-MM-dd"));
+        const QString name = tr("%1 before %2").arg(nameOf(book), day).replace(u'/', u'-');
+        const QString folder = unusedPath(QDir(m_paths.GetDataFolder()).filePath(name));
+        const QDir place(QFileInfo(book.LOCATION).path());
+        QDir().mkpath(folder);
+        for (const QString& header : place.entryList({QStringLiteral("*.dsc")}, QDir::Files))
+            QFile::copy(place.filePath(header), folder + u'/' + header);
+        const QString copy = LMUserBook::CSummaryInfo(folder).GetDatabasePath();
+        writeFile(copy, {});
+        LMUserBook::ReplaceText(copy, book.LOCATION); // it may be open
+        return folder;
     }
 
     static QString copyName() { return tr("%1 (imported %2)"); }
@@ -601,13 +653,14 @@ private:
     }
 
     CLibrary& m_old;
+    const bool m_isAskedFor; ///< somebody means these very books, and not all that another library has
     const QString m_dataFolder;
     const QString m_formerFolder; ///< where that was when the books came into it
     CLibrary& m_library;
     const CLMBookFactory& m_factory;
     const CLMAppPaths& m_paths;
     std::map<std::uint32_t, std::uint32_t> m_folders;
-    std::set<std::int32_t> m_given;
+    std::map<std::int32_t, std::int32_t> m_given; ///< new numbers, by those there
     std::set<std::int32_t> m_come; ///< books here that are, or will be, as they were there
 };
 
@@ -658,11 +711,12 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
         return part;
     }
 
-    BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
+    BookImport import(old, catalogue, library, factory, paths);
     const std::vector<BookPtr> books = old.GetBooks();
     std::vector<_sBook> ownBooks;
     std::vector<std::pair<_sBook, _sBook>> renewed; // the books here, and there
     std::vector<QString> missing, newer;
+    QStringList unwanted;
     const auto fail = [&part](const QString& title, const std::exception& error) {
         part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
     };
@@ -688,6 +742,10 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             if (earlier) {
                 part.numbers[books[i]->BOOKID] = earlier->BOOKID;
                 renewed.emplace_back(*earlier, *books[i]);
+                continue;
+            }
+            if (!same && import.isUnwanted(*books[i])) {
+                unwanted += books[i]->TITLE;
                 continue;
             }
             const _sBook here = same ? *same : import.add(*books[i], goesOn);
@@ -717,6 +775,10 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                                     .arg(QString::number(missing.size()), paths.GetBooksFolder()));
         part.problems.insert(part.problems.end(), missing.begin(), missing.end());
     }
+    if (!unwanted.isEmpty())
+        part.problems.push_back(tr("Books that you have removed stay away: %1. To have them again, choose \"Re-scan "
+                                   "library folder\" in the menu of \"Bibles\", or open their files.")
+                                    .arg(unwanted.join(QStringLiteral("; "))));
     if (!newer.empty()) {
         part.problems.push_back(tr("Newer editions of books that you have in places of your own, which stay as they "
                                    "are: %1. To read the newer ones, put their files in the place of yours and choose "
@@ -728,10 +790,13 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     for (const auto& [here, book] : renewed) {
         try {
             QString title = here.TITLE;
-            if (!import.renew(here, book, part.numbers)) {
+            QString kept;
+            if (!import.renew(here, book, part.numbers, kept)) {
                 ownBooks.push_back(import.add(book, [&] { return progress.OnProgress(100, book.TITLE); }));
                 part.numbers[book.BOOKID] = ownBooks.back().BOOKID;
                 title = ownBooks.back().TITLE;
+            } else if (!kept.isEmpty()) {
+                title = tr("%1 (as it was before: %2)").arg(title, QDir::toNativeSeparators(kept));
             }
             if (std::ranges::find(part.came, title) == part.came.end()) // it may have been brought back before
                 part.came.push_back(title);
@@ -763,7 +828,7 @@ std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, C
     std::map<std::int32_t, std::int32_t> numbers;
     if (!openCatalogue(old, catalogue, folder.path()).isEmpty())
         return numbers;
-    BookImport import(old, QFileInfo(catalogue).absolutePath(), library, factory, paths);
+    BookImport import(old, catalogue, library, factory, paths);
     for (const BookPtr& book : old.GetBooks()) {
         const bool isRefused = !import.findRefusal(*book).isEmpty();
         const BookPtr same = isRefused ? nullptr : import.findSame(*book);

@@ -559,7 +559,11 @@ private slots:
         add("an older copy of mine", "C: Come. Now|old=C|C: Come|C<old", "Come|Come. Now");
         add("I went on on my other computer", "C: Go|L<C|L: Go on|C<L|C: Go on now|L<C|L: Go on now then|C<L",
             "Go on now then");
-        add("I took something out there", "C: Come. Now|L<C|L: Come|C<L", "Come. Now|Come");
+        add("I took something out there", "C: Come. Now|L<C|L: Come|C<L", "Come");
+        add("and then here", "C: Come. Now|L<C|L: Come|C<L|C: Co|L<C", "Co");
+        add("I took something out here, and the other one is behind",
+            "C: Come. Now|L<C|L: Come. Now, please|C<L|C: Come|C<L", "Come");
+        add("I took something out on both", "C: Come. Now|L<C|L: Come|C: Now|C<L", "Now|Come");
         add("I wrote on both", "C: Go|L<C|L: Go on|C: Go now|C<L", "Go now|Go on");
         add("she writes into what came from my other one", "C: Go|L<C|L: Go on|C<L|A<C|A: Do not go on|C<A",
             "Go on|Do not go on");
@@ -712,6 +716,36 @@ private slots:
         QVERIFY(numbers().empty());
         const lm::ImportPart part = lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all);
         QCOMPARE(numbers(), part.numbers);
+    }
+
+    void whatTheReaderHasRemovedStaysAway()
+    {
+        CLibrary old;
+        old.Open(path("disk/shared/lib.db3"));
+        const QString file = makeOwnBook(path("disk/shared/books/own"), "last week").GetDatabasePath();
+        QVERIFY(old.AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", file, "", 0, ebcUserBooks}));
+        old.Close();
+        const QString present = makeOwnBook(path("new/books/own"), "of today").GetDatabasePath();
+        QVERIFY(m_library->AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", present, "", 0, ebcUserBooks}));
+        const std::vector<QString> all{"The one I love", "Feed", importedSermons()};
+        QCOMPARE(import().came, all);
+        const auto remove = [&] {
+            for (const QString& title : all)
+                m_library->DeleteBook(m_library->FindBook(title)->PKID);
+        };
+        remove();
+        for (int time = 0; time < 2; ++time) {
+            const lm::ImportPart part = import();
+            QCOMPARE(part.came, std::vector<QString>());
+            QVERIFY2(part.problems.back().contains("The one I love; Feed; Sermons"), qPrintable(part.problems.back()));
+            QCOMPARE(m_library->GetBooks().size(), 1u);
+        }
+        // This very book is asked for.
+        QCOMPARE(lm::importLibrary(path("disk/shared/books/own"), *m_library, *m_factory, {}, m_all).came.size(), 1u);
+
+        // He only didn't want to see any longer that its file was gone.
+        m_library->DeleteBook(m_library->AddBook({0, lm::BookId(4711), 1, "Small", path("gone.zid"), "S", 1, ebcBibles}));
+        QCOMPARE(import().came, std::vector<QString>{"The one I love"});
     }
 
     /// Else the copy would take its number, and no re-scan would find it again.

@@ -86,20 +86,27 @@ int findState(const OwnBook& book, int state)
     return found == book.history.end() ? 0 : int(found - book.history.begin()) + 1;
 }
 
+int stateOf(const OwnBook& book)
+{
+    return isOnlyRead(book) ? book.originalState : book.history.back();
+}
+
 /// Nothing of it has to come.
 bool isKnownState(const OwnBook& there, const OwnBook& here)
 {
-    return findState(here, isOnlyRead(there) ? there.originalState : there.history.back()) > 0 &&
-           (isOnlyRead(there) || isOnlyRead(here) || isEarlierState(there, here));
+    return findState(here, stateOf(there)) > 0 &&
+           (isOnlyRead(there) || isOnlyRead(here) || there.originalState != here.originalState ||
+            isEarlierState(there, here));
 }
 
-/// It came from there, nobody has written in it since, and there somebody has.
+/// There he has written since both were the same, and here he hasn't.
 bool hasGoneOn(const OwnBook& book, const OwnBook& there, const std::vector<OwnBook>& others)
 {
-    const auto isSame = [&book](const OwnBook& other) { return wordsOf(other.texts) == book.origin; };
-    return std::ranges::none_of(others, isSame) && isOnlyRead(book) &&
-           findState(there, book.originalState) > findState(there, there.originalState) &&
-           std::ranges::all_of(book.texts, [&there](const auto& item) { return there.texts.contains(item.first); });
+    const auto isSame = [&book](const OwnBook& other) { return wordsOf(other.texts) == wordsOf(book.texts); };
+    if (std::ranges::any_of(others, isSame))
+        return false;
+    return isOnlyRead(book) ? findState(there, book.originalState) > findState(there, there.originalState)
+                            : findState(there, stateOf(book)) > 0 && stateOf(there) != stateOf(book);
 }
 
 } // namespace
@@ -135,6 +142,7 @@ private slots:
         const auto number = [](const char* name, int otherwise) {
             return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : otherwise;
         };
+        qputenv("USER", "somebody");
         m_random.seed(number("LM_SEED", 5));
         m_factory.AddKind("KD4.udf", [this] { return std::make_shared<CLMUserBook>(m_runs); });
         for (Computer& computer : m_computers) {
@@ -332,11 +340,14 @@ private:
                 } else {
                     renewed.insert(book.number);
                 }
-                here.books[place].texts = book.texts;
-                here.books[place].origin = words;
-                here.books[place].history = book.history;
-                here.books[place].originalState = book.history.back();
-                here.books[place].history.push_back(++m_count); // it came
+                OwnBook& known = here.books[place];
+                if (known.texts.empty() || isOnlyRead(known)) { // else it's still his own
+                    known.origin = words;
+                    known.originalState = book.history.back();
+                }
+                known.texts = book.texts;
+                known.history = book.history;
+                known.history.push_back(++m_count); // it came
                 whole.insert(place);
                 ++come;
             }
