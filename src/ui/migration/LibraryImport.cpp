@@ -188,9 +188,8 @@ bool isKnownState(const OwnBook& there, const OwnBook& here)
 {
     // Notes on an item that isn't here any longer come with it.
     if (LMUserBook::FindState(here.file, there.state))
-        return there.isPartOf(here) ||
-               ((there.isOnlyRead || here.isOnlyRead || isFormerOfOtherComputer(there, here)) &&
-                LMUserBook::HasItemsOf(here.file, there.file));
+        return there.isPartOf(here) || ((there.isOnlyRead || here.isOnlyRead || isFormerOfOtherComputer(there, here)) &&
+                                        LMUserBook::HasItemsOf(here.file, there.file));
     const bool isTold = (there.hasHistory && here.hasHistory) || LMUserBook::FindState(there.file, here.state);
     return !isTold && there.isPartOf(here);
 }

@@ -582,12 +582,18 @@ private slots:
         QTest::addColumn<QString>("newer");
         QTest::addColumn<QString>("movedTo");
         QTest::addColumn<bool>("isScanned");
-        QTest::newRow("renamed, and one comes into its place") << "first" << "books/renamed" << false;
-        QTest::newRow("the same by a scan") << "first" << "books/renamed" << true;
-        QTest::newRow("put on a shelf, and one comes beside it") << "second" << "books/Shelf/first" << false;
-        QTest::newRow("the same by a scan, also") << "second" << "books/Shelf/first" << true;
-        QTest::newRow("taken out, and one comes into its place") << "first" << "elsewhere" << false;
-        QTest::newRow("taken out, and one comes beside it") << "second" << "elsewhere" << false;
+        QTest::newRow("renamed, and one comes into its place") << "first"
+                                                               << "books/renamed" << false;
+        QTest::newRow("the same by a scan") << "first"
+                                            << "books/renamed" << true;
+        QTest::newRow("put on a shelf, and one comes beside it") << "second"
+                                                                 << "books/Shelf/first" << false;
+        QTest::newRow("the same by a scan, also") << "second"
+                                                  << "books/Shelf/first" << true;
+        QTest::newRow("taken out, and one comes into its place") << "first"
+                                                                 << "elsewhere" << false;
+        QTest::newRow("taken out, and one comes beside it") << "second"
+                                                            << "elsewhere" << false;
     }
     void aNewerEditionTakesTheNotesOfOneThatIsGone()
     {

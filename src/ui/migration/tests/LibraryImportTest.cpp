@@ -744,7 +744,8 @@ private slots:
         QCOMPARE(lm::importLibrary(path("disk/shared/books/own"), *m_library, *m_factory, {}, m_all).came.size(), 1u);
 
         // He only didn't want to see any longer that its file was gone.
-        m_library->DeleteBook(m_library->AddBook({0, lm::BookId(4711), 1, "Small", path("gone.zid"), "S", 1, ebcBibles}));
+        m_library->DeleteBook(
+            m_library->AddBook({0, lm::BookId(4711), 1, "Small", path("gone.zid"), "S", 1, ebcBibles}));
         QCOMPARE(import().came, std::vector<QString>{"The one I love"});
     }
 
