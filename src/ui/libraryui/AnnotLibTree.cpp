@@ -34,16 +34,23 @@ bool isBefore(const QTreeWidgetItem* item, const Entry& other)
     return std::pair(entry.section, entry.note) < std::pair(other.section, other.note);
 }
 
+/// What a note is about, wherever its book may be.
+QString nameSubject(const std::string& subject)
+{
+    const auto place = ParseBookLocationUrl(subject);
+    return place ? GetPlaceName(*place->GetReference()) : QString();
+}
+
 /// Called by its section. When the book is gone or lacks that, by what the section was about.
 QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure, const std::string& subject = {})
 {
     QString title = GetSectionName(structure, entry.section);
-    if (const auto place = title.isEmpty() ? ParseBookLocationUrl(subject) : nullptr)
-        title = GetPlaceName(*place->GetReference());
+    if (title.isEmpty())
+        title = nameSubject(subject);
     if (title.isEmpty())
         title = CLMAnnotLibTree::tr("Note %1").arg(entry.note);
     const auto* const ownBook = dynamic_cast<const CLMUserBookStructure*>(&structure);
-    if (entry.section < 0)
+    if (entry.section < 0 && structure.HasKey(0)) // else its book isn't here at all
         title = (ownBook ? CLMAnnotLibTree::tr("%1 (not in this book)")
                          : CLMAnnotLibTree::tr("%1 (not in this printing of the book)"))
                     .arg(title);
@@ -101,9 +108,13 @@ QString CLMAnnotLibTree::NameBook(lm::BookId id) const
 {
     if (const LMLibrary::BookPtr book = m_library.FindBook(id))
         return lm::listedName(*book);
-    const LMLibrary::BookPtr removed = m_library.FindRemovedBook(id);
-    return removed ? tr("%1 (not in the library)").arg(lm::listedName(*removed))
-                   : tr("A book that is not in the library");
+    if (const LMLibrary::BookPtr removed = m_library.FindRemovedBook(id))
+        return tr("%1 (not in the library)").arg(lm::listedName(*removed));
+    // Notes of a colleague come without the names of the books that she writes.
+    for (const CLMAnnotationStore::NotePlace& note : m_notes.GetNotePlaces(id))
+        if (const QString name = nameSubject(note.subject); !name.isEmpty())
+            return tr("Book with \"%1\" (not in the library)").arg(name);
+    return tr("A book that is not in the library");
 }
 
 QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)

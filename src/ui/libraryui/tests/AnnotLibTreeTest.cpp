@@ -78,6 +78,14 @@ private slots:
         add(header.GetBookId(), item);
         const CLMBookPtr book = m_books->GetBook(header.GetBookId());
         lm::followOwnBook(*m_notes, *book);
+        LMLibrary::CLibrary colleagues; // who gets the notes without the book
+        colleagues.Open(":memory:");
+        CLMBookCache none(m_factory, colleagues);
+        CLMAnnotLibTree hers(*m_notes, colleagues, none);
+        QTreeWidgetItem* const unknown = hers.topLevelItem(0)->child(0);
+        QCOMPARE(unknown->text(0), "Book with \"Psalm 8\" (not in the library)");
+        unknown->setExpanded(true);
+        QCOMPARE(unknown->child(0)->text(0), "Psalm 8");
         QVERIFY(writer.DeleteItem(item));
         m_tree->Reload();
         open("Handouts");
