@@ -340,8 +340,8 @@ public:
         return true;
     }
 
-    /// Another book has its number here, or had it until the reader removed that. One that lies on a disk of its own may
-    /// only be away today.
+    /// Another book has its number here, or had it until the reader removed that. One that lies on a disk of its own
+    /// may only be away today.
     bool isTaken(const _sBook& book) const
     {
         const BookPtr present = m_library.FindEdition(book.BOOKID);
