@@ -113,7 +113,7 @@ QString CLMAnnotLibTree::NameBook(lm::BookId id) const
     // Notes of a colleague come without the names of the books that she writes.
     for (const CLMAnnotationStore::NotePlace& note : m_notes.GetNotePlaces(id))
         if (const QString name = nameSubject(note.subject); !name.isEmpty())
-            return tr("Book with \"%1\" (not in the library)").arg(name);
+            return tr("\"%1\", of a book that is not in the library").arg(name);
     return tr("A book that is not in the library");
 }
 

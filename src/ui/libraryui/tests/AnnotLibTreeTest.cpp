@@ -83,7 +83,7 @@ private slots:
         CLMBookCache none(m_factory, colleagues);
         CLMAnnotLibTree hers(*m_notes, colleagues, none);
         QTreeWidgetItem* const unknown = hers.topLevelItem(0)->child(0);
-        QCOMPARE(unknown->text(0), "Book with \"Psalm 8\" (not in the library)");
+        QCOMPARE(unknown->text(0), "\"Psalm 8\", of a book that is not in the library");
         unknown->setExpanded(true);
         QCOMPARE(unknown->child(0)->text(0), "Psalm 8");
         QVERIFY(writer.DeleteItem(item));
