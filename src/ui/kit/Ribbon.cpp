@@ -598,6 +598,8 @@ void Ribbon::showContextTab(RibbonPage* page, bool visible)
         m_pageToCome = nullptr;
     if (visible) {
         insertTab(page);
+        if (m_pages->underMouse()) // a second click would hit what comes there
+            keepTab();
         if (m_isTabKept)
             m_pageToCome = page;
         else

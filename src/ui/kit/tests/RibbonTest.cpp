@@ -13,6 +13,7 @@
 #include <QMenu>
 #include <QShortcut>
 #include <QSignalSpy>
+#include <QStackedWidget>
 #include <QTabBar>
 #include <QTest>
 #include <QTimer>
@@ -667,6 +668,21 @@ private slots:
         QCOMPARE(tabs->currentIndex(), 2);
         m_ribbon->showContextTab(edit, false);
         QCOMPARE(tabs->currentIndex(), 0); // where he was last
+    }
+
+    void contextTabDoesntComeUnderTheHandThatHasCalledIt()
+    {
+        RibbonPage* const edit = m_ribbon->addContextTab(QStringLiteral("Edit"), Qt::red);
+        auto* const tabs = m_ribbon->findChild<QTabBar*>();
+        QLineEdit note(m_window.get());
+        note.show();
+        const auto* const page = m_ribbon->findChild<QStackedWidget*>();
+        QTest::mouseMove(m_window->windowHandle(), page->mapTo(m_window.get(), page->rect().center()));
+        QTRY_VERIFY(page->underMouse());
+        m_ribbon->showContextTab(edit, true);
+        QCOMPARE(tabs->currentIndex(), 0);
+        QTest::keyClick(&note, Qt::Key_A);
+        QCOMPARE(tabs->currentIndex(), 2);
     }
 
     void contextTabLeavesTheFirstTabsWhereTheyAre()
