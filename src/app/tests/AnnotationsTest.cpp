@@ -26,6 +26,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QDialog>
+#include <QLabel>
 #include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QtTest>
@@ -258,6 +259,7 @@ void AnnotationsTest::write(CLMHtmlEditorPane* pane, const Place& place)
         word += QChar('a' + rest % 26);
     word += ',';
     QApplication::setActiveWindow(pane->window());
+    QTest::mouseClick(pane->findChild<QLabel*>(), Qt::LeftButton); // behind a closed window he chooses where he writes
     pane->setFocus();
     QTRY_VERIFY_WITH_TIMEOUT(pane->GetPage()->hasFocus(), patience);
     say(QString("write %1 in %2 %3").arg(word).arg(place.first).arg(place.second));

@@ -24,6 +24,21 @@ bool isLostCommand(QObject* receiver, const QEvent& event)
     return takesText(*static_cast<QWidget*>(receiver));
 }
 
+/// Whether it leads him where he wants to be. Closing one more window doesn't.
+bool isChoice(const QObject& receiver, const QEvent& event)
+{
+    if (event.type() == QEvent::MouseButtonPress)
+        return true;
+    if (event.type() == QEvent::Shortcut)
+        return !QKeySequence::keyBindings(QKeySequence::Close)
+                    .contains(static_cast<const QShortcutEvent&>(event).key());
+    if (event.type() != QEvent::KeyPress || !receiver.isWindowType())
+        return false;
+    const int key = static_cast<const QKeyEvent&>(event).key();
+    return key == Qt::Key_Escape || key == Qt::Key_Alt || (key >= Qt::Key_Home && key <= Qt::Key_PageDown) ||
+           (key >= Qt::Key_F1 && key <= Qt::Key_F35);
+}
+
 /// The one that was meant, before the next letter. Keyboards of other scripts have others there.
 void writeCapital(QObject& window, int letter, const QKeyEvent& next)
 {
@@ -56,6 +71,8 @@ bool SlippedKeys::eventFilter(QObject* receiver, QEvent* event)
 {
     if (isLostCommand(receiver, *event))
         return true;
+    if (isChoice(*receiver, *event))
+        m_isTextLost = false;
     if (event->type() == QEvent::Shortcut || event->type() == QEvent::MouseButtonPress)
         endPause(false); // it was meant for what is in front until then
     if (event->type() == QEvent::MouseButtonPress)
@@ -111,6 +128,12 @@ void SlippedKeys::meanOnce()
         return;
     s_keys->m_meantOnce = s_keys->m_pressed;
     s_keys->m_sinceThat.start();
+}
+
+void SlippedKeys::loseText()
+{
+    if (s_keys)
+        s_keys->m_isTextLost = true;
 }
 
 void SlippedKeys::waitForPause(const std::function<void()>& act)

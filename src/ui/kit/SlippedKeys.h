@@ -26,6 +26,10 @@ public:
     static void closeUnlessWriting(const std::function<void()>& close);
     /// The key that was pressed has led into a text. Who hits it twice in haste means it once, and no empty line.
     static void meanOnce();
+    /// The window of the text that he was writing has closed. He may not have meant that, and what he types on belongs
+    /// to no text that comes into sight for it, until he has chosen one: by a click, a command, or a key that leads on.
+    static void loseText();
+    static bool hasLostText() { return s_keys && s_keys->m_isTextLost; }
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -43,6 +47,7 @@ private:
     int m_pressed = 0; ///< the last of all
     int m_meantOnce = 0;
     QElapsedTimer m_sinceThat{};
+    bool m_isTextLost = false;
 
     static inline SlippedKeys* s_keys = nullptr;
 };

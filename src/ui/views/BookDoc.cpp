@@ -78,15 +78,15 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
     connect(m_view, &CLMView::linkRested, this,
             [this](const QString& address) { ShowLinkHoverInfo(this, m_view->GetLinkTarget(address.toStdString())); });
     connect(window, &BookWindow::offeredPlaceWanted, this, [this] {
-        if (m_missedPlace == s_closedNote.place)
-            return GoOnInClosedNote();
+        if (m_missedPlace == s_closedText.place)
+            return GoOnInClosedText();
         GoTo(*m_missedPlace);
         m_placeLeft.reset();
         if (!m_window->isAncestorOf(QApplication::focusWidget())) // he goes on here
             giveKeys(*m_window);
     });
     connect(&MainWindow::get()->documents(), &Documents::activated, this, [this](const CLMDocBase* document) {
-        if (document != this && m_missedPlace && m_missedPlace == s_closedNote.place)
+        if (document != this && m_missedPlace && m_missedPlace == s_closedText.place)
             m_window->OfferPlace({}); // he knows where he is
     });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
@@ -115,14 +115,10 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
             return;
         const auto place = m_isLeftInNote ? m_window->notes()->GetLocation() : GetLocation();
         services().m_history->AddEvent({.m_lType = htBook, .m_location = place, .m_isClosed = true});
-        if (!m_isLeftInNote)
-            return;
-        const Documents& documents = MainWindow::get()->documents();
-        s_closedNote = {
-            .place = place, .name = GetNotedName(place->GetSection()), .next = documents.active(), .sinceLetter = {}};
-        s_closedNote.sinceLetter.start();
-        // What comes in its place may still be on its way. This window ends at once, and hears of no other.
-        connect(&documents, &Documents::activated, this, [](const CLMDocBase* next) { s_closedNote.next = next; });
+        const bool isNote = m_window->notes() && m_window->notes()->GetEditor()->IsLeftWriting();
+        if (isNote || IsLeftWriting())
+            s_closedText = {
+                .place = place, .name = m_name + " - " + GetNotedName(place->GetSection()), .isNote = isNote};
     });
 }
 

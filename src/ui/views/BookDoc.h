@@ -3,8 +3,6 @@
 #include "views/PageDocument.h"
 #include "views/View.h"
 
-#include <QElapsedTimer>
-
 class CLMBookLocation;
 namespace lm
 {
@@ -47,6 +45,9 @@ public:
     void GoToWord(std::int32_t section, std::int32_t word) { m_view->GoToWord(section, word); }
     /// For a reader who types over a text that can only be read.
     static QString FindWhereToWrite(CLMDocBase* reader);
+    /// For one who types on behind a window that he has closed in the midst of writing. Another book offers him the way
+    /// back.
+    static QString TellOfClosedText(CLMDocBase* reader);
 
 protected:
     lm::BookWindow* GetWindow() const { return m_window; }
@@ -60,9 +61,10 @@ protected:
     virtual void OnVerseRead(const BCV& verse);
     /// Where the book opens.
     virtual std::int32_t FindStart() const;
-    /// Who has just closed another window in the midst of a note, and types on in this one behind it, is offered the
-    /// way back.
-    void OfferClosedNote();
+    /// Whether he was writing in the book itself when this window was to close.
+    virtual bool IsLeftWriting() const { return false; }
+    /// He writes again, and needs no way back to what has closed.
+    void ForgetClosedText();
 
 private:
     /// Who types over the text goes on with the note that he has begun, if there is one: until he clicks another verse,
@@ -98,10 +100,10 @@ private:
     void FollowText();
     void ShowNotes(bool isShown);
     void WriteNote();
+    void LeaveNote();
     void WriteNoteAbout(std::int32_t section);
     void BeginClickedNote();
-    static bool IsBehindClosedNote(const CLMDocBase* reader);
-    void GoOnInClosedNote();
+    void GoOnInClosedText();
     CLMHtmlView* GetPage() const override;
     void ShowSideBySide();
     void ShowVerseMenu(std::int32_t key);
@@ -124,11 +126,10 @@ private:
     bool m_isTextGone = false; ///< from the book, since a new edition came while he was writing a note on it
     static inline const CLMBookDoc* s_lastNoted = nullptr; ///< the last one in whose notes he wrote; may have ended
 
-    struct ClosedNote {
+    struct ClosedText {
         std::shared_ptr<CLMBookLocation> place;
         QString name;
-        const CLMDocBase* next;    ///< came into sight for it; may have ended
-        QElapsedTimer sinceLetter; ///< typed there, or since it was closed
+        bool isNote;
     };
-    static inline ClosedNote s_closedNote; ///< the last one whose window went while he was writing it
+    static inline ClosedText s_closedText; ///< the last one whose window went while he was writing it
 };

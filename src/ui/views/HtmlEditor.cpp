@@ -5,6 +5,7 @@
 #include "kit/Icons.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "locations/BookLocation.h"
@@ -258,6 +259,11 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
     view.m_findReference = [this](const QString& text) { return findReference(text, getNumbering()); };
     connect(&view, &CLMHtmlView::linkHovered, this, &HtmlEditor::showLink);
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, QWidget* now) { followFocus(now); });
+    if (MainWindow* const window = MainWindow::get())
+        connect(&window->documents(), &Documents::closed, this, [this](const CLMDocBase* document) {
+            if (m_isLeftWriting && document->GetMainView()->isAncestorOf(&m_view))
+                SlippedKeys::loseText();
+        });
 }
 
 /// The focus leaves the buttons when little of the editor is left to hear of it.
@@ -283,8 +289,17 @@ bool HtmlEditor::Save()
     return Store() && isWhole;
 }
 
+/// Also while a dialog or the ribbon has the keys.
+bool HtmlEditor::isReaderHere() const
+{
+    const MainWindow* const window = MainWindow::get();
+    const CLMDocBase* const document = window ? window->documentOf(&m_view) : nullptr;
+    return document && m_view.isAncestorOf(document->GetMainView()->focusWidget());
+}
+
 bool HtmlEditor::CanClose()
 {
+    m_isLeftWriting = IsEditable() && m_editing->IsWrittenLast() && isReaderHere();
     while (!Save()) {
         // The question is about the text in sight.
         MainWindow* const main = MainWindow::get();
@@ -349,6 +364,8 @@ bool HtmlEditor::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::MouseButtonPress)
         m_stepLeft.reset();
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && HasKeys())
+        emit escaped();
     const bool isSaveKey =
         event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Save);
     if (!isSaveKey || !IsEditable())

@@ -57,6 +57,8 @@ public:
     bool Save();
     /// The same for a window that closes: when it fails, the reader decides whether the window stays open.
     bool CanClose();
+    /// Whether he was writing here when that window was to close.
+    bool IsLeftWriting() const { return m_isLeftWriting; }
     /// Another text in the same page. What the reader wrote last before still goes to its place.
     void ShowText(WrittenText::Place place) { m_editing->ShowText(std::move(place)); }
 
@@ -82,6 +84,8 @@ signals:
     void textLeft();
     /// The reader wants his text to be stored.
     void saveWanted();
+    /// He has pressed Escape, which nothing else had a use for.
+    void escaped();
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -96,6 +100,7 @@ private:
     std::string getNumbering() const;
     void followFocus(QWidget* now);
     void leaveText();
+    bool isReaderHere() const;
     void followStoring();
     QString describeProblem() const;
 
@@ -105,6 +110,7 @@ private:
     bool m_isInText = false; ///< the keys are there
     QElapsedTimer m_sinceLeft;
     bool m_isWriting = false;
+    bool m_isLeftWriting = false;      ///< when the window was to close, the reader was in the text that he wrote last
     std::optional<quint64> m_stepLeft; ///< when he went to another window
     CLMBookPtr m_book;
     std::string m_numbering;

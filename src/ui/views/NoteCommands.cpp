@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/WritersClicks.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
@@ -52,11 +53,6 @@ void CLMBookDoc::AddNoteCommands()
 QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
 {
     auto* const book = dynamic_cast<CLMBookDoc*>(reader);
-    if (IsBehindClosedNote(reader)) {
-        if (book)
-            book->OfferClosedNote();
-        return tr("The note that you have begun is on %1.").arg(s_closedNote.name);
-    }
     for (const CLMDocBase* const document : MainWindow::get()->documents().recent()) {
         const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
         const CLMHtmlEditorPane* const note = other && other != reader ? other->m_window->notes() : nullptr;
@@ -84,35 +80,36 @@ bool CLMBookDoc::LeadsBackToNote()
     return m_closedNote.has_value();
 }
 
-/// Behind a longer pause he knows where he types.
-bool CLMBookDoc::IsBehindClosedNote(const CLMDocBase* reader)
+QString CLMBookDoc::TellOfClosedText(CLMDocBase* reader)
 {
-    constexpr int pause = 3'000; // in milliseconds
-    const bool isBehind =
-        s_closedNote.place && s_closedNote.next == reader && !s_closedNote.sinceLetter.hasExpired(pause);
-    if (isBehind)
-        s_closedNote.sinceLetter.start();
-    return isBehind;
+    auto* const book = dynamic_cast<CLMBookDoc*>(reader);
+    if (book && s_closedText.place) {
+        book->m_missedPlace = s_closedText.place;
+        book->m_window->OfferPlace(s_closedText.name, tr("You were writing there."));
+    }
+    const QString text = s_closedText.place ? u'"' + s_closedText.name + u'"' : tr("a text");
+    return tr("You have closed %1 while you were writing. To write in another text, click there.").arg(text);
 }
 
-void CLMBookDoc::OfferClosedNote()
+void CLMBookDoc::GoOnInClosedText()
 {
-    if (!IsBehindClosedNote(this))
-        return;
-    m_missedPlace = s_closedNote.place;
-    m_window->OfferPlace(s_closedNote.name, tr("You closed your note on it while you were writing."));
-}
-
-void CLMBookDoc::GoOnInClosedNote()
-{
-    m_window->OfferPlace({});
-    m_window->TellOfPlace({});
-    const auto place = std::exchange(s_closedNote, {}).place;
-    CLMDocBase* const book = OpenBookById(place->GetBookId());
+    const ClosedText closed = s_closedText;
+    ForgetClosedText();
+    CLMDocBase* const book = OpenBookById(closed.place->GetBookId());
     if (!book)
         return;
-    book->ShowLocation(place);
-    MainWindow::get()->commands().run(addNoteCommand);
+    book->ShowLocation(closed.place);
+    if (closed.isNote)
+        MainWindow::get()->commands().run(addNoteCommand);
+}
+
+void CLMBookDoc::ForgetClosedText()
+{
+    const auto place = std::exchange(s_closedText, {}).place;
+    if (!place || m_missedPlace != place)
+        return;
+    m_window->OfferPlace({});
+    m_window->TellOfPlace({});
 }
 
 /// Who comes to a chapter, or to a heading, is at the verse below it, and looks for what he writes there. A bookmark
@@ -164,7 +161,8 @@ void CLMBookDoc::FollowNotes()
         if (isScrolling && notes->GetEditor()->HasKeys())
             m_view->setFocus(); // else he would write on in another note
     };
-    connect(&notes->GetEditor()->GetEditing(), &HtmlEditing::textTouched, notes, [this] { OfferClosedNote(); });
+    connect(&notes->GetEditor()->GetEditing(), &HtmlEditing::textTouched, notes, [this] { ForgetClosedText(); });
+    connect(notes->GetPage(), &CLMHtmlView::typedInVain, m_view, &CLMView::AnswerTypist);
     // Once it's emptied there is none, and what he writes next would belong to another text.
     connect(&notes->GetEditor()->GetEditing(), &HtmlEditing::textStored, notes, [this, notes, leaveLostText] {
         if (!m_isTextGone || !notes->GetEditor()->GetEditing().IsEmpty())
@@ -202,6 +200,7 @@ void CLMBookDoc::FollowNotes()
         m_view->AfterKeys([this] { BeginClickedNote(); });
     });
     notes->SetClosable([this] { ShowNotes(false); });
+    connect(notes->GetEditor(), &HtmlEditor::escaped, this, &CLMBookDoc::LeaveNote);
     connect(notes->GetPage(), &CLMHtmlView::linkClicked, this, [this](const QString& address) {
         const std::int32_t section = m_view->GetSection();
         FollowLink(address);
@@ -265,17 +264,24 @@ void CLMBookDoc::WriteNote()
     const bool isWriting = GetPage() != m_view && !MainWindow::get()->isReaderInPane() && !isJustBack && !isClicked;
     if (isJustBack && m_window->IsReaderInNotes()) // who only listens would take it for the way out
         say(tr("In your note on %1").arg(GetNotedName(m_window->notes()->GetLocation()->GetSection())));
-    std::optional<std::int32_t> left;
-    if (isWriting && m_window->notes()->IsBegun() && !m_isTextGone)
-        left = m_window->notes()->GetLocation()->GetSection();
+    if (isWriting)
+        return LeaveNote();
     ShowNotes(true);
     // His first letters may come before the page of the book is there.
     m_window->MakeNotes();
     // He may have pressed it in a pane, and the book be in another window.
-    giveKeys(isWriting || !m_window->notes() ? static_cast<QWidget&>(*m_view) : *m_window->notes());
-    if (isWriting)
-        m_window->notes()->GetEditor()->GetEditing().ReadOn();
-    m_closedNote = left; // the same key leads back to it
+    giveKeys(m_window->notes() ? static_cast<QWidget&>(*m_window->notes()) : *m_view);
+}
+
+void CLMBookDoc::LeaveNote()
+{
+    const CLMHtmlEditorPane& notes = *m_window->notes();
+    std::optional<std::int32_t> left;
+    if (notes.IsBegun() && !m_isTextGone)
+        left = notes.GetLocation()->GetSection();
+    giveKeys(*m_view);
+    notes.GetEditor()->GetEditing().ReadOn();
+    m_closedNote = left; // the key for notes leads back to it
 }
 
 /// Who has begun a note goes on with it in a new edition, wherever he has scrolled. Where that lacks what the note is

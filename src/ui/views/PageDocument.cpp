@@ -1,6 +1,7 @@
 #include "views/PageDocument.h"
 
 #include "kit/ShellOpen.h"
+#include "kit/SlippedKeys.h"
 #include "libraryui/SpokenWords.h"
 #include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
@@ -46,7 +47,9 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
     });
     if (auto* const contents = dynamic_cast<ContentsWindow*>(window)) {
         connect(page, &CLMHtmlView::typedInVain, this, [this, contents] {
-            contents->TellOfPlace(tr("This text can only be read.") + u' ' + FindWhereToWrite());
+            contents->TellOfPlace(SlippedKeys::hasLostText()
+                                      ? CLMBookDoc::TellOfClosedText(this)
+                                      : tr("This text can only be read.") + u' ' + FindWhereToWrite());
             m_isTellingWhereToWrite = true;
         });
         connect(&MainWindow::get()->documents(), &Documents::activated, contents,

@@ -51,7 +51,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(&m_editor->GetEditing(), &HtmlEditing::textTouched, m_contents, [this] {
         if (m_editor->HasKeys())
             m_contents->SetVerse({}); // wherever the others went, he has come back to write here
-        OfferClosedNote();
+        ForgetClosedText();
     });
     connect(m_page, &CLMView::bookChanged, this, [this] {
         m_editor->SetBook(GetBook());
@@ -437,6 +437,11 @@ void CLMUserBookDoc::Refresh()
 bool CLMUserBookDoc::CanClose()
 {
     return m_editor->CanClose() && CLMBookDoc::CanClose();
+}
+
+bool CLMUserBookDoc::IsLeftWriting() const
+{
+    return m_editor->IsLeftWriting();
 }
 
 // --- other windows

@@ -27,6 +27,7 @@ public:
 
 protected:
     bool IsBeingWritten() const override;
+    bool IsLeftWriting() const override;
     void OnVerseRead(const BCV& verse) override;
     std::int32_t FindStart() const override;
     /// Of a topic, the texts in it.

@@ -2,6 +2,7 @@
 
 #include "base/Resources.h"
 #include "kit/ProgressWnd.h"
+#include "kit/SlippedKeys.h"
 #include "kit/SpokenText.h"
 #include "kit/WritersClicks.h"
 #include "web/Copied.h"
@@ -100,6 +101,25 @@ bool changesText(const QKeyEvent& key)
                                                      QKeySequence::Underline};
     return (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
            std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
+}
+
+/// Whether it does something to a text, and doesn't only lead elsewhere in it.
+bool isWriting(const QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::InputMethod: { // a letter with an accent
+        const auto& letter = static_cast<const QInputMethodEvent&>(event);
+        return !letter.commitString().isEmpty() || !letter.preeditString().isEmpty();
+    }
+    case QEvent::ShortcutOverride:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease: {
+        const auto& key = static_cast<const QKeyEvent&>(event);
+        return isLetter(key) || changesText(key) || key.key() == Qt::Key_Tab || key.matches(QKeySequence::Redo);
+    }
+    default:
+        return false;
+    }
 }
 
 } // namespace
@@ -465,6 +485,12 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     if (!m_isOn && !beginWriting(*event) && !(isKey && isBehindOthers))
         return false;
 
+    if (isWriting(*event) && isForLostText()) {
+        event->accept();
+        if (type == QEvent::KeyPress || type == QEvent::InputMethod)
+            m_view.AnswerTypist();
+        return true;
+    }
     const bool isStanding = (isKey && isEarly(*static_cast<QKeyEvent*>(event))) || m_page != ready || !m_stream.empty();
     if (type == QEvent::ShortcutOverride) {
         if (m_isOn && isForText(*static_cast<QKeyEvent*>(event)))
@@ -474,9 +500,9 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     }
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;
-        const auto* const key = type == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
-        m_isBegun = m_isBegun || !key || isLetter(*key) || changesText(*key) || key->key() == Qt::Key_Tab ||
-                    key->matches(QKeySequence::Redo);
+        m_isBegun = m_isBegun || isWriting(*event) || type != QEvent::KeyPress;
+        if (isWriting(*event))
+            s_written = {this, m_text->GetName()};
         askSoon();
     }
     const bool isPaste = type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste);
@@ -498,6 +524,13 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     return true;
 }
 
+/// Who types on when the window of his text has closed doesn't mean the one that has come into sight for it. The same
+/// text may be open elsewhere, or again.
+bool HtmlEditing::isForLostText() const
+{
+    return lm::SlippedKeys::hasLostText() && (m_text->GetName().isEmpty() || m_text->GetName() != s_written.text);
+}
+
 /// Whoever clicks into a text that is only shown, and types, means to write there.
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
@@ -512,6 +545,10 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     }
     const auto begin = [this](bool isLetter) {
         const bool isAfterBlank = isLetter && std::exchange(m_isAfterBlank, false);
+        if (isForLostText()) {
+            m_view.AnswerTypist();
+            return false;
+        }
         emit writingWanted();
         if (m_isOn && isAfterBlank)
             put({.pass = [this] {
@@ -520,10 +557,8 @@ bool HtmlEditing::beginWriting(const QEvent& event)
             }});
         return m_isOn;
     };
-    if (event.type() == QEvent::InputMethod) { // a letter with an accent
-        const auto& letter = static_cast<const QInputMethodEvent&>(event);
-        return (!letter.commitString().isEmpty() || !letter.preeditString().isEmpty()) && begin(true);
-    }
+    if (event.type() == QEvent::InputMethod)
+        return isWriting(event) && begin(true);
     if (event.type() != QEvent::KeyPress)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);

@@ -76,6 +76,8 @@ public:
     void ReadOn() { m_isBegun = false; }
     /// The text that he had begun is shown anew.
     void WriteOn() { m_isBegun = true; }
+    /// Whether no other text has taken what he typed since.
+    bool IsWrittenLast() const { return s_written.page == this; }
     /// Grows with each key and command of his, also with those that only lead elsewhere in the text.
     quint64 GetStep() const { return m_typed; }
     /// Why it couldn't be stored last.
@@ -144,6 +146,7 @@ private:
     void goToPlace(const char* function, const QPointF& place, std::function<void()> answered = {});
     void goToEarlyPlace(const QPointF& place);
     bool beginWriting(const QEvent& event);
+    bool isForLostText() const;
     void answerInputMethod(QInputMethodQueryEvent& query) const;
 
     void leavePage();
@@ -182,5 +185,10 @@ private:
     bool m_isTold = false;                       ///< the engine knows of the key that comes next
     bool m_isLost = false;                       ///< the page broke down before it had told all
     static inline QElapsedTimer s_sinceAnswer;
+    struct Written {
+        const HtmlEditing* page; ///< may have ended
+        QString text;
+    };
+    static inline Written s_written{}; ///< the last one
     static inline std::vector<HtmlEditing*> s_all;
 };

@@ -49,6 +49,7 @@ public:
     /// Stores what hasn't been stored.
     ~WrittenText() override;
 
+    const QString& GetName() const { return m_place.name; }
     const QString& GetTitle() const { return m_place.title; }
     /// Without the page around it.
     QString GetHtml() const;

@@ -231,33 +231,63 @@ private slots:
         }
     }
 
+    void whoClosesHisNoteAndTypesOnIsLedBackToIt_data()
+    {
+        QTest::addColumn<bool>("isInOtherNote");
+        QTest::newRow("behind it is a text") << false;
+        QTest::newRow("behind it is another note") << true;
+    }
     void whoClosesHisNoteAndTypesOnIsLedBackToIt()
     {
-        for (const bool isInOtherNote : {false, true}) {
-            CLMBookDoc* const other = m_program->open(easton);
-            other->GoToSection(2);
-            write(*other, "Brother");
-            if (!isInOtherNote)
-                FindDocView<CLMView>(other)->setFocus();
-            CLMBookDoc* const bible = openAt("John 3:16");
-            const std::int32_t section = bible->GetLocation()->GetSection();
-            write(*bible, "Loved");
-            QTRY_VERIFY(paneOf(*bible)->IsBegun());
-            m_program->documents().activate(bible);
-            QVERIFY(m_program->documents().close(bible));
-            (isInOtherNote ? paneOf(*other)->GetPage() : FindDocView<CLMView>(other))->setFocus();
-            QTest::keyClicks(QApplication::focusWidget(), " us");
-            const auto buttons = other->GetMainView()->findChildren<QPushButton*>();
-            const auto isWay = [](const QPushButton* button) {
-                return button->text() == "Go to Jn 3:16" && button->isVisible();
-            };
-            QTRY_VERIFY(std::ranges::any_of(buttons, isWay));
-            (*std::ranges::find_if(buttons, isWay))->click();
-            CLMBookDoc* const again = m_program->open(kingJames);
-            QTRY_VERIFY(paneOf(*again) && paneOf(*again)->isAncestorOf(QApplication::focusWidget()));
-            QCOMPARE(paneOf(*again)->GetLocation()->GetSection(), section);
-            QVERIFY(m_program->documents().close(again));
-        }
+        QFETCH(bool, isInOtherNote);
+        CLMBookDoc* const other = m_program->open(easton);
+        other->GoToSection(isInOtherNote ? 2 : 1);
+        write(*other, "Brother");
+        if (!isInOtherNote)
+            FindDocView<CLMView>(other)->setFocus();
+        CLMBookDoc* const bible = openAt("John 3:16");
+        const std::int32_t section = bible->GetLocation()->GetSection();
+        write(*bible, "Loved");
+        QTRY_VERIFY(paneOf(*bible)->IsBegun());
+        m_program->documents().activate(bible);
+        QVERIFY(m_program->documents().close(bible));
+        QTest::keyClicks(QApplication::focusWidget(), " us");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backspace);
+        const auto buttons = other->GetMainView()->findChildren<QPushButton*>();
+        const auto isWay = [](const QPushButton* button) {
+            return button->text() == "Go to KJV - Jn 3:16" && button->isVisible();
+        };
+        QTRY_VERIFY(std::ranges::any_of(buttons, isWay));
+        QTRY_COMPARE_WITH_TIMEOUT(noteText(*other), "Brother", patience);
+        (*std::ranges::find_if(buttons, isWay))->click();
+        CLMBookDoc* const again = m_program->open(kingJames);
+        QTRY_VERIFY(paneOf(*again) && paneOf(*again)->isAncestorOf(QApplication::focusWidget()));
+        QCOMPARE(paneOf(*again)->GetLocation()->GetSection(), section);
+        QTest::keyClicks(QApplication::focusWidget(), " first");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*again).contains("Loved first"), patience);
+    }
+
+    /// He has looked something up, and goes on where he was.
+    void whoClosesAnotherWindowWritesOn()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        CLMBookDoc* const dictionary = m_program->open(easton);
+        QVERIFY(m_program->documents().close(dictionary));
+        QTRY_VERIFY(paneOf(*bible)->isAncestorOf(QApplication::focusWidget()));
+        QTest::keyClicks(QApplication::focusWidget(), " first");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved first"), patience);
+    }
+
+    void escapeLeadsFromANoteToTheText()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        QTRY_VERIFY(paneOf(*bible)->IsBegun());
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+        QTRY_VERIFY(FindDocView<CLMView>(bible)->isAncestorOf(QApplication::focusWidget()));
+        m_program->commands().run(lm::addNoteCommand);
+        QTRY_VERIFY(paneOf(*bible)->isAncestorOf(QApplication::focusWidget()));
     }
 
     void whoTypesInWhatHeHasLookedUpIsLedBackToHisNote()

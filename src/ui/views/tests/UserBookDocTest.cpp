@@ -125,6 +125,30 @@ private slots:
         QVERIFY(contents->height() > 50);
     }
 
+    /// Whether the pencil is on or not: the next letter would turn it on.
+    void whatIsTypedBehindAClosedWindowGoesIntoNoOtherText()
+    {
+        QTemporaryDir folder;
+        for (const bool isOn : {false, true}) {
+            edit(*m_window, m_sixteen);
+            if (!isOn)
+                m_window->GetCommands().at(lm::editItemCommand).run();
+            CLMUserBookDoc* const other = enter(folder.filePath(QString::number(isOn)), "KJV");
+            const auto structure = std::dynamic_pointer_cast<CLMUserBook>(other->GetBook())->GetUserBookStructure();
+            const std::int32_t chapter = *structure->FindKey(CLMBookReference(BCV(43, 3, 0)), true);
+            edit(*other, structure->AddItem(chapter, "John 3:18", CLMBookReference(BCV(43, 3, 18))));
+            write(*other, "Loved");
+            QVERIFY(m_program->documents().close(other));
+            write(*m_window, "us");
+            const auto buttons = m_window->GetMainView()->findChildren<QPushButton*>();
+            QTRY_VERIFY(std::ranges::any_of(buttons, [](const QPushButton* way) { return way->isVisible(); }));
+            QCOMPARE(stored(m_sixteen), "");
+            QTest::mouseClick(m_program->windowHandle(), Qt::LeftButton, {}, {1, 1});
+        }
+        write(*m_window, "us");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).contains("us"), patience);
+    }
+
     void whatIsWrittenIsKept()
     {
         edit(*m_window, m_sixteen);
@@ -487,6 +511,8 @@ private slots:
             {QKeySequence("Ctrl+B"), "AAAone|A<b>A</b>"}};
         for (const auto& [key, written] : steps) {
             QVERIFY(m_program->documents().closeAll());
+            m_program.reset();
+            m_program = std::make_unique<Program>();
             CLMUserBookDoc* const window = open();
             window->GoToSection(m_seventeen);
             waitUntil(*window, "isOwnText && getTextElement().innerText.includes('one')");
