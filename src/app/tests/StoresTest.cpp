@@ -337,6 +337,7 @@ void StoresTest::notesWaitWhileAFullDiskKeepsThemFromTheirPlace()
     CLMBookCache& books = *LM::services().m_bookCache;
     QVERIFY(books.GetBook(songs));
     QTest::qWait(100);
+    marks.Finish();
 
     writeSongs({"Make a joyful noise unto the Lord all ye lands", "The Lord is my shepherd I shall not want"});
     QFile filling(m_home->filePath("filling"));
@@ -376,6 +377,7 @@ void StoresTest::whatStandsInABookInAWindowIsKeptForItsNextEdition()
         objects.m_bookCache->Forget(songs);
         lm::outlineOf(*objects.m_annotations, *objects.m_bookCache->GetBook(songs),
                       objects.m_bookCache->GetPrinting(songs));
+        objects.m_annotations->Finish();
         QCOMPARE(isKept(), later < many);
     }
 }
@@ -480,7 +482,8 @@ void StoresTest::outlinesStayWhileTheirBookCantBeRead()
     const std::string printing = LM::services().m_bookCache->GetPrinting(book);
     QVERIFY(lm::Outline::unpack(marks.GetOutline(book, printing)).sections.empty());
     const QByteArray old = lm::Outline{.sections = {{.key = 0}}}.pack().mid(lm::Outline::mark.size());
-    QVERIFY(marks.KeepOutline(book, printing, old));
+    marks.KeepOutline(book, printing, old);
+    marks.Finish();
     QVERIFY(marks.NeedsOutline(book, printing));
     emit marks.opened();
     QCoreApplication::processEvents();

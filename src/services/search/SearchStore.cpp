@@ -180,7 +180,10 @@ bool isCountedShort(BookId book, std::int32_t section)
 } // namespace
 
 CLMSearchStore::CLMSearchStore() = default;
-CLMSearchStore::~CLMSearchStore() = default;
+CLMSearchStore::~CLMSearchStore()
+{
+    Finish();
+}
 
 QDateTime CLMSearchStore::GetTime(RunKey run, qint64 now)
 {
@@ -216,17 +219,28 @@ std::vector<std::int32_t> CLMSearchStore::sectionHits(RunKey run, BookId book, s
     return positions;
 }
 
-RunKey CLMSearchStore::RegisterRun(CLMSearchParams& request)
+RunKey CLMSearchStore::RegisterRun(const CLMSearchParams& request)
 {
-    if (IsOpen()) {
-        change([&](Connection& database) {
-            store(database, request);
-            enterAsLast(database, request);
-            forgetOldest(database);
-            return true;
-        });
-    }
-    return add({.request = request});
+    const RunKey run = add({.request = request});
+    storeSoon([this, run, request](Connection& database) {
+        CLMSearchParams stored = request;
+        store(database, stored);
+        enterAsLast(database, stored);
+        forgetOldest(database);
+        const std::lock_guard lock(m_runsMutex);
+        if (const auto found = m_runs.find(run); found != m_runs.end())
+            found->second.request.id = stored.id;
+    });
+    return run;
+}
+
+/// The reader looks at what was found meanwhile.
+void CLMSearchStore::storeSoon(std::function<void(Connection&)> work)
+{
+    changeSoon(std::move(work), [this](const QString& problem) {
+        if (!problem.isEmpty())
+            emit failed(problem);
+    });
 }
 
 RunKey CLMSearchStore::add(Run run)
@@ -234,6 +248,7 @@ RunKey CLMSearchStore::add(Run run)
     RunKey key(now());
     while (find(key) || read([key](Connection& database) { return isTaken(database, key); }))
         key = RunKey(key + 1);
+    run.isUnsaved = true;
     const std::lock_guard lock(m_runsMutex);
     m_runs.emplace(key, std::move(run));
     return key;
@@ -300,19 +315,19 @@ void CLMSearchStore::RemoveBookHits(RunKey run, BookId book)
 
 void CLMSearchStore::RemoveResult(RunKey run)
 {
-    if (IsKept(run))
-        DeleteResultRows(keptKey(run));
+    storeSoon([run](Connection& database) { changeRows(database, "delete from RESULT where ID = ?", keptKey(run)); });
     const std::lock_guard lock(m_runsMutex);
     m_runs.erase(run);
 }
 
-bool CLMSearchStore::KeepResult(RunKey run)
+void CLMSearchStore::KeepResult(RunKey run)
 {
-    return storeAs(keptKey(run), run);
+    storeSoon([this, run](Connection& database) { storeAs(database, keptKey(run), run); });
 }
 
 bool CLMSearchStore::IsKept(RunKey run) const
 {
+    Finish();
     return HasSavedResult(keptKey(run));
 }
 
@@ -330,6 +345,11 @@ RunKey CLMSearchStore::ReRegisterRun(RunKey run)
 
 bool CLMSearchStore::HasSavedResult(RunKey run) const
 {
+    {
+        const std::lock_guard lock(m_runsMutex);
+        if (const auto found = m_runs.find(run); found != m_runs.end() && found->second.isUnsaved)
+            return false;
+    }
     return read([run](Connection& database) {
         return sqlite3x::sqlite3_statement(database, "select exists (select 1 from RESULT where ID = ?)")
                    .bind_all(run)
@@ -337,29 +357,35 @@ bool CLMSearchStore::HasSavedResult(RunKey run) const
     });
 }
 
-bool CLMSearchStore::storeAs(RunKey key, RunKey run)
+bool CLMSearchStore::storeAs(Connection& database, RunKey key, RunKey run) const
 {
     auto found = find(run);
-    if (found && found->books.empty()) // also a search whose hits were all deleted stays until it's deleted itself
+    if (!found)
+        return false;
+    if (found->books.empty()) // also a search whose hits were all deleted stays until it's deleted itself
         found->books.emplace(BookId(), std::make_shared<const BookHits>());
-    return found && change([&](Connection& database) {
-               changeRows(database, "delete from RESULT where ID in (?, ?)", key, keptKey(run));
-               store(database, found->request);
-               sqlite3x::sqlite3_statement insert(
-                   database, "insert into RESULT (ID, PARAMID, BOOKID, RESDATA, PRINTING) values (?, ?, ?, ?, ?)");
-               for (const auto& [book, hits] : found->books) {
-                   insert.bind_all(key, found->request.id, book);
-                   insert.bind_blob(4, EncodeResData(*hits));
-                   insert.bind(5, hits->printing);
-                   insert.execute();
-               }
-               return true;
-           });
+    changeRows(database, "delete from RESULT where ID in (?, ?)", key, keptKey(run));
+    store(database, found->request);
+    sqlite3x::sqlite3_statement insert(
+        database, "insert into RESULT (ID, PARAMID, BOOKID, RESDATA, PRINTING) values (?, ?, ?, ?, ?)");
+    for (const auto& [book, hits] : found->books) {
+        insert.bind_all(key, found->request.id, book);
+        insert.bind_blob(4, EncodeResData(*hits));
+        insert.bind(5, hits->printing);
+        insert.execute();
+    }
+    return true;
 }
 
 bool CLMSearchStore::SaveResult(RunKey run)
 {
-    const bool isSaved = storeAs(run, run);
+    const bool isSaved = change([&](Connection& database) {
+        if (!storeAs(database, run, run))
+            return false;
+        const std::lock_guard lock(m_runsMutex);
+        m_runs.at(run).isUnsaved = false; // else the file is asked
+        return true;
+    });
     if (isSaved)
         emit resultSaved(run);
     return isSaved;
@@ -449,5 +475,6 @@ int CLMSearchStore::TakeOver(const QString& other, const std::map<std::int32_t, 
 
 std::vector<CLMSearchParams> CLMSearchStore::LoadAllParams() const
 {
+    Finish();
     return read([](Connection& database) { return readRequests(database, "order by LASTTIME, ID"); });
 }

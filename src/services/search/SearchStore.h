@@ -22,9 +22,9 @@ public:
 
     // --- runs in memory
 
-    /// The key is the next free second. The request gets an id unless it has one, and the last place in the
-    /// history.
-    lm::RunKey RegisterRun(CLMSearchParams& request);
+    /// The key is the next free second. The request gets the last place in the history, and an id unless it has one, as
+    /// soon as the disk has taken it.
+    lm::RunKey RegisterRun(const CLMSearchParams& request);
     void AddBookHits(lm::RunKey run, lm::BookHits hits);
     /// When the run was made: keys begin anew in 2038.
     static QDateTime GetTime(lm::RunKey run, qint64 now = QDateTime::currentSecsSinceEpoch());
@@ -38,7 +38,7 @@ public:
     /// What is saved stays.
     void RemoveResult(lm::RunKey run);
     /// As its window shows it, saved by the user or not, it can be loaded after a restart, until it is removed.
-    bool KeepResult(lm::RunKey run);
+    void KeepResult(lm::RunKey run);
     bool IsKept(lm::RunKey run) const;
     /// The same run under a new key, so that saving it keeps what the old one saved; 0 when there is no such run.
     lm::RunKey ReRegisterRun(lm::RunKey run);
@@ -78,9 +78,11 @@ private:
     struct Run {
         CLMSearchParams request;
         std::map<lm::BookId, lm::BookHitsPtr> books = {};
+        bool isUnsaved = false; ///< so nobody has to ask the disk, which may be busy
     };
     std::optional<Run> find(lm::RunKey run) const;
-    bool storeAs(lm::RunKey key, lm::RunKey run);
+    bool storeAs(Connection& database, lm::RunKey key, lm::RunKey run) const;
+    void storeSoon(std::function<void(Connection&)> work);
     lm::RunKey add(Run run);
 
     std::function<std::string(lm::BookId)> m_printingOf = [](lm::BookId) { return std::string(); };

@@ -479,7 +479,7 @@ std::vector<CLMAnnotationStore::Mark> CLMAnnotationStore::GetMarksOfOtherPrintin
 
 bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::string& printing)
 {
-    const auto place = [&](Connection& database) {
+    const auto place = [marks, printing](Connection& database) {
         const std::string where = "SECTIONKEY = ?1, PRINTING = ?2, SUBJECT = ?3, MADEIN = ?4, MADEKEY = ?5";
         sqlite3_statement note(database, "update NOTES set " + where + " where PKID = ?6");
         sqlite3_statement other(database, "update BOOKMARKS set " + where +
@@ -499,7 +499,10 @@ bool CLMAnnotationStore::PlaceMarks(const std::vector<Mark>& marks, const std::s
         }
         return true;
     };
-    return arrange(place, !std::ranges::all_of(marks, &Mark::isNew));
+    if (!std::ranges::all_of(marks, &Mark::isNew))
+        return arrange(place);
+    changeSoon(place);
+    return true;
 }
 
 QByteArray CLMAnnotationStore::GetOutline(lm::BookId book, const std::string& printing) const
@@ -513,20 +516,30 @@ QByteArray CLMAnnotationStore::GetOutline(lm::BookId book, const std::string& pr
 
 bool CLMAnnotationStore::NeedsOutline(lm::BookId book, const std::string& printing) const
 {
+    {
+        const std::lock_guard lock(m_printingsLock);
+        if (m_comingOutlines.contains({book, printing}))
+            return false;
+    }
     return read([&](Connection& database) {
         sqlite3_statement statement(
             database, "select not exists (select 1 from OUTLINES where BOOKID = ?1 and PRINTING = ?2 and "
-                      "OUTLINE >= ?3) and (exists (select 1 from NOTES where BOOKID = ?1 and ?2 in (MADEIN, PRINTING)) "
-                      "or exists (select 1 from BOOKMARKS where BOOKID = ?1 and ?2 in (MADEIN, PRINTING)))");
+                      "OUTLINE >= ?3) and exists (select 1 from NOTES where BOOKID = ?1 and "
+                      "(PRINTING in (?2, '') or MADEIN = ?2) union all select 1 from BOOKMARKS where BOOKID = ?1 and "
+                      "(PRINTING in (?2, '') or MADEIN = ?2))");
         statement.bind_all(book, printing);
         statement.bind_blob(3, lm::Outline::mark); // those of older versions are read anew
         return statement.execute_int() != 0;
     });
 }
 
-bool CLMAnnotationStore::KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline)
+void CLMAnnotationStore::KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline)
 {
-    const auto keep = [&](Connection& database) {
+    {
+        const std::lock_guard lock(m_printingsLock);
+        m_comingOutlines.emplace(book, printing);
+    }
+    const auto keep = [=](Connection& database) {
         sqlite3_statement insert(database,
                                  "insert or replace into OUTLINES (BOOKID, PRINTING, OUTLINE) values (?, ?, ?)");
         insert.bind_all(book, printing);
@@ -540,17 +553,19 @@ bool CLMAnnotationStore::KeepOutline(lm::BookId book, const std::string& printin
                    book, printing);
         return true;
     };
-    return arrange(keep, false);
+    changeSoon(keep, [=, this](const QString&) {
+        const std::lock_guard lock(m_printingsLock);
+        m_comingOutlines.erase({book, printing});
+    });
 }
 
-/// What the program does by itself: everybody looks for the marks anew, and on a full disk it waits for room. What
-/// nobody sees, nobody hears of when it fails.
-bool CLMAnnotationStore::arrange(const std::function<bool(Connection&)>& work, bool isSeen)
+/// What the program does by itself: everybody looks for the marks anew, and on a full disk it waits for room.
+bool CLMAnnotationStore::arrange(const std::function<bool(Connection&)>& work)
 {
-    const bool isDone = change(work, isSeen);
+    const bool isDone = change(work);
     if (!isDone)
         WaitForRoom();
-    else if (isSeen)
+    else
         QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
     return isDone;
 }

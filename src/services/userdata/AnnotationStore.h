@@ -11,6 +11,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -24,6 +25,8 @@ class CLMAnnotationStore : public lm::UserDataStore
     Q_OBJECT
 
 public:
+    ~CLMAnnotationStore() override { Finish(); }
+
     static constexpr std::int32_t firstKey = std::numeric_limits<std::int32_t>::min();
     static constexpr std::int32_t lastKey = std::numeric_limits<std::int32_t>::max();
 
@@ -107,15 +110,15 @@ public:
     void SetPrinting(lm::BookId book, const std::string& printing);
     /// Those that don't have their place in this printing yet.
     std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;
-    /// All at once.
+    /// All at once. What is kept in mind of new ones reaches the disk a little later.
     bool PlaceMarks(const std::vector<Mark>& marks, const std::string& printing);
     /// What stood where in a printing that marks were made in, as lm::Outline packs it; empty when nobody knows.
     QByteArray GetOutline(lm::BookId book, const std::string& printing) const;
     /// Whether marks were made or stand in the printing, and its outline isn't kept yet.
     bool NeedsOutline(lm::BookId book, const std::string& printing) const;
     /// Those of printings in which no mark was made, and no note stands, are forgotten, but for the last ones: windows
-    /// and study views may have been left in them.
-    bool KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline);
+    /// and study views may have been left in them. It reaches the disk a little later.
+    void KeepOutline(lm::BookId book, const std::string& printing, const QByteArray& outline);
     /// The books that have any of them.
     std::vector<lm::BookId> GetMarkedBooks() const;
     /// The marks of a book are those of another one from now on.
@@ -149,9 +152,10 @@ private:
     std::int32_t presentPlace(lm::BookId book, std::int32_t section, const std::string& printing) const;
     static void insert(Connection& database, CLMBookMark& bookmark);
     void tellChanged(std::span<const CLMBookMark> bookmarks);
-    bool arrange(const std::function<bool(Connection&)>& work, bool isSeen = true);
+    bool arrange(const std::function<bool(Connection&)>& work);
     bool changeCategories(const std::function<bool(Connection&)>& work);
 
     mutable std::mutex m_printingsLock;
     std::map<lm::BookId, std::string> m_printings;
+    std::set<std::pair<lm::BookId, std::string>> m_comingOutlines; ///< on their way to the disk
 };

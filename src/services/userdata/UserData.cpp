@@ -28,7 +28,11 @@ namespace
 
 constexpr int patience = 5000;
 constexpr int writersPatience = 1000;
+constexpr int moment = 300; ///< in which windows read what has just changed
 constexpr qint64 leastRoom = 1 << 20;
+
+/// Changes of this program wait for each other, however slow the disk is. Only other programs make them fail.
+std::recursive_mutex changing;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
 constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql",  "userdata-3.sql", "userdata-4.sql",
@@ -176,6 +180,10 @@ bool reconnect(Connection& database, const QString& path, const std::exception& 
 
 UserDataStore::UserDataStore()
 {
+    m_writer.setMaxThreadCount(1);
+    m_comingTimer.setSingleShot(true);
+    m_comingTimer.setInterval(moment);
+    connect(&m_comingTimer, &QTimer::timeout, this, &UserDataStore::startWriter);
     m_waitForRoom.setInterval(patience);
     connect(&m_waitForRoom, &QTimer::timeout, this, [this] {
         if (!isHeldUp(m_path))
@@ -183,7 +191,10 @@ UserDataStore::UserDataStore()
     });
 }
 
-UserDataStore::~UserDataStore() = default;
+UserDataStore::~UserDataStore()
+{
+    Finish();
+}
 
 bool UserDataStore::Open(const QString& path, bool waits)
 {
@@ -202,7 +213,7 @@ bool UserDataStore::Open(const QString& path, bool waits)
     return isOpen;
 }
 
-void UserDataStore::WaitForRoom()
+void UserDataStore::WaitForRoom() const
 {
     if (isHeldUp(m_path))
         m_waitForRoom.start();
@@ -210,6 +221,7 @@ void UserDataStore::WaitForRoom()
 
 void UserDataStore::Close()
 {
+    Finish();
     m_waitForRoom.stop();
     const std::lock_guard lock(m_mutex);
     m_database.close();
@@ -269,8 +281,10 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
 
 bool UserDataStore::change(const std::function<bool(Connection&)>& work, bool isTold)
 {
+    Finish();
     QString problem;
     {
+        const std::lock_guard turn(changing);
         const std::lock_guard lock(m_mutex);
         for (bool isAgain = false;; isAgain = true) {
             try {
@@ -300,6 +314,55 @@ bool UserDataStore::change(const std::function<bool(Connection&)>& work, bool is
     if (isTold)
         emit failed(problem);
     return false;
+}
+
+void UserDataStore::changeSoon(std::function<void(Connection&)> work, std::function<void(const QString&)> then)
+{
+    if (!IsOpen())
+        return;
+    {
+        const std::lock_guard lock(m_comingLock);
+        m_coming.push_back({std::move(work), std::move(then)});
+    }
+    m_comingTimer.start();
+}
+
+void UserDataStore::Finish() const
+{
+    startWriter();
+    m_writer.waitForDone();
+}
+
+void UserDataStore::startWriter() const
+{
+    const std::lock_guard lock(m_comingLock);
+    if (!m_coming.empty())
+        m_writer.start([this, changes = std::exchange(m_coming, {})] { write(changes); });
+}
+
+/// With a connection of its own, so that nobody who reads waits longer than he must.
+void UserDataStore::write(const std::vector<Change>& changes) const
+{
+    const QString path = GetPath();
+    QString problem;
+    try {
+        RequireFileInPlace();
+        UserDataStore own;
+        const auto work = [&](Connection& database) {
+            for (const Change& change : changes)
+                change.work(database);
+            return true;
+        };
+        if (!own.Open(path) || !own.change(work, false))
+            problem = own.GetProblem();
+    } catch (const std::exception& error) {
+        problem = explainTrouble(error, path);
+    }
+    if (!problem.isEmpty())
+        QMetaObject::invokeMethod(&m_waitForRoom, [this] { WaitForRoom(); });
+    for (const Change& change : changes)
+        if (change.then)
+            change.then(problem);
 }
 
 // --- backups
@@ -438,6 +501,7 @@ QString backUpUserData(const QString& userData, const QString& backup)
 
 QString UserDataStore::BackUp(const QString& backup) const
 {
+    Finish();
     const std::lock_guard lock(m_mutex);
     Connection closed;
     return backUp(m_database.is_open() ? m_database : closed, m_path, backup);

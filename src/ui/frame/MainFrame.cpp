@@ -285,10 +285,10 @@ bool CMainFrame::saveWorkspace(bool isEnd)
     m_workspace.Capture(*this);
     if (isEnd)
         m_workspace.CaptureThumbnail(*this);
-    SaveSettings(); // the program tells at its end what it can't store of them
     std::optional<StoredSoon> soon;
     if (!isEnd)
         soon.emplace(); // the reader goes on meanwhile
+    SaveSettings();     // the program tells at its end what it can't store of them
     return m_workspace.Save() && CLMWindowPos(this).Save(placeName);
 }
 

@@ -547,6 +547,7 @@ bool CLMSearchResultDoc::CanSearchWithin() const
 
 void CLMSearchResultDoc::SearchWithin()
 {
+    m_services.store.Finish(); // by its number, the form finds what was asked
     const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
     const auto run = [&](SearchForm&& form) {
         const QString& query = request->GetSearchString();

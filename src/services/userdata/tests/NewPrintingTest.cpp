@@ -110,7 +110,8 @@ constexpr const char* sentences[]{
 void follow(CLMAnnotationStore& store, const CLMBook& book, const std::string& printing)
 {
     if (lm::followNewPrinting(store, book, printing))
-        QVERIFY(store.KeepOutline(joel, printing, lm::readOutline(book).pack()));
+        store.KeepOutline(joel, printing, lm::readOutline(book).pack());
+    store.Finish();
 }
 
 } // namespace
@@ -441,7 +442,9 @@ private slots:
             mark.subject = lm::subjectIn(mark.subject);
             mark.around = lm::subjectIn(mark.around);
         }
-        QVERIFY(store.PlaceMarks(marks, "first") && store.KeepOutline(joel, "first", {}));
+        QVERIFY(store.PlaceMarks(marks, "first"));
+        store.KeepOutline(joel, "first", {});
+        store.Finish();
         const Printing second({{0}, {0}, {0}, {0}, title, verse, next});
         follow(store, second, "second");
         QVERIFY(stay());
@@ -1336,7 +1339,8 @@ private slots:
         if (isOld) {
             QByteArray bytes = qUncompress(store.GetOutline(joel, "first").mid(lm::Outline::mark.size()));
             bytes.chop(3 * qsizetype(std::tuple_size_v<lm::Outline::Likeness>));
-            QVERIFY(store.KeepOutline(joel, "first", qCompress(bytes)));
+            store.KeepOutline(joel, "first", qCompress(bytes));
+            store.Finish();
             QVERIFY(store.NeedsOutline(joel, "first")); // while the edition is there
         }
         QFETCH(bool, isAccented);

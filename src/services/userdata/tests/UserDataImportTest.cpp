@@ -479,6 +479,7 @@ private slots:
         QVERIFY(m_store.DeleteNotes(book));
 
         lm::followOwnBook(old, hers, true);
+        old.Finish();
         for (int time = 0; time < 2; ++time) {
             QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
             QCOMPARE(merged.notes, time == 0 ? 4 : 0);
@@ -567,6 +568,7 @@ private slots:
         CLMNote note(CLMBookLocation(book, 2), "<p>Aaron</p>");
         QVERIFY(old.UpdateNote(note));
         lm::followOwnBook(old, then, true);
+        old.Finish();
         lm::MergedUserData merged;
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         const auto place = [&] { return m_store.GetNotesInRange(book, -1, 10).at(0).GetSectionKey(); };
@@ -577,8 +579,10 @@ private slots:
         QCOMPARE(place(), 2);
 
         m_store.PlaceMarks({waiting}, {});
+        m_store.Finish();
         QCOMPARE(place(), -1);
         lm::followOwnBook(old, hers, true);
+        old.Finish();
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         lm::followOwnBook(m_store, twice);
         QCOMPARE(place(), 2);
@@ -619,6 +623,7 @@ private slots:
             CLMNote note(CLMBookLocation(book, item), std::to_string(item));
             QVERIFY(old.UpdateNote(note));
             lm::followOwnBook(old, hers);
+            old.Finish();
             // At first they wait for their book.
             if (item == 1)
                 QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, books), QString());

@@ -16,6 +16,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <thread>
 
 #include <sqlite3.h>
 
@@ -100,6 +101,26 @@ private slots:
         QVERIFY(addNote(store, "after"));
         QVERIFY(store.Open(m_path));
         QCOMPARE(store.GetNotesInRange(BookId(7)).size(), 2u);
+    }
+
+    /// Only other programs make them fail.
+    void changesWaitForEachOtherOnASlowDisk()
+    {
+        struct Slow : lm::UserDataStore {
+            using UserDataStore::change;
+        } slow;
+        CLMAnnotationStore store;
+        QVERIFY(slow.Open(m_path) && store.Open(m_path));
+        std::thread thread([&slow] {
+            slow.change([](auto&) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+                return true;
+            });
+        });
+        QTest::qWait(100);
+        const bool isStored = addNote(store, "meanwhile");
+        thread.join();
+        QVERIFY(isStored);
     }
 
     void whatGoesToADeletedFileIsNotStored()

@@ -403,6 +403,7 @@ private slots:
         QTest::keyClick(list, Qt::Key_Delete);
         QCOMPARE(rows(searchWindow()), QStringList({"Webster (ZID)", "John 4:17"}));
         QVERIFY(searchWindow()->CreateStudyViewEntry());
+        services().m_searches->Finish();
 
         const RunKey run = searchWindow()->GetRun();
         CLMSearchStore later;

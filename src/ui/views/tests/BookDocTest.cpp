@@ -223,6 +223,7 @@ private slots:
         const LM::CLMGlobalObjects& services = LM::services();
         lm::outlineOf(*services.m_annotations, *services.m_bookCache->GetBook(webster),
                       services.m_bookCache->GetPrinting(webster));
+        services.m_annotations->Finish();
         print(QStringList("Now Jacob's well was there") + verses);
         QCOMPARE(bible->GetTitle(), "WBS - Jn 4:4");
         QVERIFY(QFile::remove(file) && QFile::rename(kept, file));
@@ -253,6 +254,7 @@ private slots:
         m_program->open(henry)->GoToSection(2);
         lm::outlineOf(*services.m_annotations, *services.m_bookCache->GetBook(henry),
                       services.m_bookCache->GetPrinting(henry));
+        services.m_annotations->Finish();
         CLMStudyView study;
         study.Capture(*m_program);
         study.m_documents.front().m_strReadingPlace = "7,0"; // in the page as it was

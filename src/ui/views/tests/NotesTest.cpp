@@ -959,6 +959,7 @@ private slots:
             const std::string printing = services.m_bookCache->GetPrinting(webster);
             lm::outlineOf(*services.m_annotations, *book, printing);
             lm::followNewPrinting(*services.m_annotations, *book, printing);
+            services.m_annotations->Finish();
         };
         print({woman, drink, disciples});
         CLMBookDoc* const bible = m_program->open(webster);
