@@ -8,6 +8,7 @@
 #include "web/Copied.h"
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
+#include "web/PageOutput.h"
 #include "words/HtmlWords.h"
 
 #include <QApplication>
@@ -241,6 +242,8 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
     m_view.setFocus();
     ++m_typed;
     m_isBegun = m_isBegun || command != "copy";
+    if (command == u"copy" || command == u"cut")
+        lm::awaitCopy();
     askSoon();
     // Pages may not read the clipboard.
     if (command != u"paste")
@@ -364,12 +367,17 @@ void HtmlEditing::keepCopied()
     const auto copied = std::make_shared<Copied>();
     connect(&copied->late, &QTimer::timeout, this, [this, &copied = *copied] {
         const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-        if (data && !copied.isGone)
+        if (data)
             copied.kept = {"pasteKept", data->html(), data->text(), m_view.GetExternal().ReadCopiedPicture()};
     });
-    // What he has copied in this program just before may come later than the key, and is what he means.
+    // What he has copied in a busy page just before comes later than the key, and is what he means.
     connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, &copied->late,
-            [&copied = *copied] { copied.isGone = copied.isGone || !QGuiApplication::clipboard()->ownsClipboard(); });
+            [&copied = *copied, isAwaited = lm::isCopyAwaited()]() mutable {
+                if (std::exchange(isAwaited, false) || copied.late.isActive())
+                    copied.late.start();
+                else
+                    copied.isGone = true;
+            });
     copied->late.setSingleShot(true);
     copied->late.start(moment);
     give({.lateCall = [copied] { return copied->isGone ? copied->kept : QJsonArray(); }});
@@ -505,7 +513,12 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
             s_written = {this, m_text->GetName()};
         askSoon();
     }
-    const bool isPaste = type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste);
+    const auto isKeyFor = [&](QKeySequence::StandardKey command) {
+        return type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(command);
+    };
+    if (isKeyFor(QKeySequence::Copy) || isKeyFor(QKeySequence::Cut))
+        lm::awaitCopy();
+    const bool isPaste = isKeyFor(QKeySequence::Paste);
     if (isPaste && pastePictures())
         return true;
     if (isPaste)

@@ -528,6 +528,7 @@ void CLMHtmlView::SelectAll()
 /// The engine's own command leaves the clipboard as it was on some systems.
 void CLMHtmlView::CopySelection()
 {
+    lm::awaitCopy();
     AfterKeys([this] {
         CallPageScript("getSelectionToCopy", {}, [this](const QVariant& answer) {
             if (const QVariantList forms = answer.toList(); forms.size() == 2) {

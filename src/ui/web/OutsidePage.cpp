@@ -141,6 +141,7 @@ void OutsidePage::FindHit(const QWebEngineContextMenuRequest& request, std::func
 
 void OutsidePage::CopySelection()
 {
+    awaitCopy();
     runJavaScript(selectionAsHtml, ownWorld,
                   [text = selectedText()](const QVariant& html) { copyToClipboard(html.toString(), text); });
 }

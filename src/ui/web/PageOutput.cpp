@@ -220,6 +220,25 @@ void copyToClipboard(const QString& html, const QString& text)
     QGuiApplication::clipboard()->setMimeData(data);
 }
 
+static QDeadlineTimer& copyToCome()
+{
+    static QDeadlineTimer patience;
+    return patience;
+}
+
+void awaitCopy()
+{
+    constexpr int patience = 5000; // nothing may be chosen there
+    static const auto end = QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged,
+                                             [] { copyToCome() = QDeadlineTimer(); });
+    copyToCome().setRemainingTime(patience);
+}
+
+bool isCopyAwaited()
+{
+    return !copyToCome().hasExpired();
+}
+
 void offerSelection(const QString& text)
 {
     QGuiApplication::clipboard()->setText(text, QClipboard::Selection);

@@ -10,6 +10,9 @@ namespace lm
 {
 
 void copyToClipboard(const QString& html, const QString& text);
+/// A page that is busy copies later than it was told to.
+void awaitCopy();
+bool isCopyAwaited();
 
 /// What the middle button puts elsewhere, and whether it is this program's.
 void offerSelection(const QString& text);

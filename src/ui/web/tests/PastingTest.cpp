@@ -41,6 +41,7 @@ private slots:
     void manyLinesArePastedAndUndone();
     void whatLayOnTheClipboardIsPastedThoughThePageWasBusy_data();
     void whatLayOnTheClipboardIsPastedThoughThePageWasBusy();
+    void whatABusyPageHasYetToCopyIsPasted();
     void aPictureFromTheWebIsPasted();
     void aCopiedPhotoComesAsItIs();
     void aScannedSheetComesAsAPageCanShowIt();
@@ -593,6 +594,20 @@ void PastingTest::whatLayOnTheClipboardIsPastedThoughThePageWasBusy()
     QTRY_VERIFY(html().contains("and"));
     static const QRegularExpression source("\"data:[^\"]*\"");
     QTEST(html().replace(source, "x").replace("&nbsp;", " "), "pasted");
+}
+
+/// He has copied it before, whenever the page comes to that.
+void PastingTest::whatABusyPageHasYetToCopyIsPasted()
+{
+    QApplication::clipboard()->setText("Shalom");
+    const auto process = pid_t(m_view->page()->renderProcessPid());
+    ::kill(process, SIGSTOP);
+    const auto goOn = qScopeGuard([process] { ::kill(process, SIGCONT); });
+    for (const auto key : {QKeySequence::Cut, QKeySequence::Paste, QKeySequence::Paste})
+        QTest::keySequence(m_view->focusProxy(), key);
+    QTest::qWait(300);
+    ::kill(process, SIGCONT);
+    QTRY_COMPARE(html(), "<p id=\"first\">PeacePeace</p>");
 }
 
 void PastingTest::aPictureFromTheWebIsPasted()
