@@ -236,6 +236,17 @@ function keepCardsInRow(page) {
 
 const hasColumns = "pre, pre *, table, tbody, thead, tfoot, tr";
 
+/** Word writes a row of blanks for each. */
+function readTabsOfWord(page) {
+    const before = page.createRange();
+    for (const tabs of page.querySelectorAll("[style*='mso-tab-count' i]")) {
+        before.setStart(tabs.closest("p, li, td") ?? page.body, 0);
+        before.setEndBefore(tabs);
+        if (before.toString().trim()) // else it only sets the line in
+            tabs.replaceWith("\t".repeat(tabs.getAttribute("style").match(/mso-tab-count:\s*(\d+)/i)?.[1] ?? 1));
+    }
+}
+
 /** A tab between words makes columns. Others only set in what nobody sees. */
 function keepTabs(page) {
     const isWord = node => node && !isBlock(node) && node.nodeName !== "BR";
@@ -451,7 +462,7 @@ function keepFields(page) {
         answers.replaceWith([...answers.options].map(answer => answer.text).filter(text => text).join(" / "));
     for (const field of page.querySelectorAll("textarea, input:not([type=button], [type=submit], [type=reset], [type=image], [type=hidden], [type=file])"))
         field.replaceWith(field.value || gap);
-    for (const box of page.querySelectorAll("[style*='inline-block']")) {
+    for (const box of page.querySelectorAll(":not(a)[style*='inline-block']")) { // a link is the sign of a spreadsheet's comment
         const { width, height, borderLeftWidth, borderTopWidth } = box.style;
         const isBorder = size => parseFloat(size) > 0;
         const isSmall = size => parseFloat(size) > 0 && parseFloat(size) < 40; // an arrow is drawn by borders alone
@@ -494,28 +505,26 @@ function keepRoom(page) {
         style.minHeight ||= style.height;
 }
 
+/** They tell what a part is for, and nothing else. */
+const otherBlocks = /<(\/?)(details|summary|dialog|main|article|section|aside|header|footer|figure|figcaption)(?=[\s>])/gi;
+
 function cleanHtml(html) {
     // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
-    const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(/<(\/?)(details|summary|dialog)\b/gi, "<$1div");
+    const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(otherBlocks, "<$1div");
     const page = new DOMParser().parseFromString(lasting, "text/html");
+    dropControls(page);
+    readTabsOfWord(page);
     readSigns(page);
     makeListsOfParagraphs(page);
     applyRules(page);
     keepPageBreaks(page);
-    for (const button of page.querySelectorAll("button")) { // headings that open what stands below, answers to choose from
-        const { previousSibling: before, nextSibling: behind } = button;
-        const isPart = button.textContent.trim() !== "";
-        const isGapBefore = isPart && before && !isBlock(before) && /[^\s(]$/.test(before.textContent);
-        const isGapBehind = isPart && behind && !isBlock(behind) && /^[\p{L}\p{N}]/u.test(behind.textContent);
-        button.replaceWith(isGapBefore ? " " : "", ...button.childNodes, isGapBehind ? " " : "");
-    }
     keepWhatIsDrawn(page);
     keepFields(page);
     spreadColumns(page);
     keepRoom(page);
     page.querySelectorAll(unwanted).forEach(element => element.remove());
     for (const element of page.body.querySelectorAll("*"))
-        if (element instanceof HTMLUnknownElement) // such as a word processor's <o:p>
+        if (element instanceof HTMLUnknownElement || (element.matches(":not([style])") && element.localName.includes("-"))) // <o:p>, say
             element.replaceWith(...(element.style.display === "none" ? [] : element.childNodes));
     dropDeepLevels(page);
     beginListsAtNumbers(page);
@@ -554,10 +563,14 @@ function cleanHtml(html) {
         }
         if (element.tagName === "IMG" && !element.src)
             element.replaceWith(element.alt);
+        if (element.matches("a:not([href])")) // its colour would promise a link
+            element.replaceWith(...element.childNodes);
     }
-    for (const words of page.body.querySelectorAll("span")) // Word puts what its spelling doesn't know into one, such as "Mk"
+    for (const words of page.body.querySelectorAll("span")) { // Word puts what its spelling doesn't know into one, such as "Mk"
+        const isBlank = words.textContent === "\u00a0" && words.parentNode.textContent.trim(); // by which a browser keeps those beside links
         if (!words.hasAttributes())
-            words.replaceWith(...words.childNodes);
+            words.replaceWith(...(isBlank ? [" "] : words.childNodes));
+    }
     const comments = page.createTreeWalker(page.body, NodeFilter.SHOW_COMMENT);
     for (let comment = comments.nextNode(); comment; comment = comments.nextNode())
         comment.data = "";

@@ -91,7 +91,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<html><head><style>p { color: blue } .x { color: red }</style></head><body><p class=x>A</p>",
         "<p style=\"color: red;\">A</p>");
     row("scripts", "<p onclick='alert(1)'>A</p><script>alert(1)</script><p><a href='javascript:alert(1)'>B</a></p>",
-        "<p>A</p><p><a>B</a></p>");
+        "<p>A</p><p>B</p>");
     row("things from outside",
         "<p><img src='http://x/y.png' alt='C'></p><p style=\"color: red; background: url('http://x')\">A</p>"
         "<iframe src='http://x'></iframe><link href='http://x'>",
@@ -196,10 +196,10 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p style='color: #e6edf3'>A<font color='white'>B</font><b style='color: #fff; background: navy'>C</b></p>",
         "<p>AB<b style=\"color: rgb(255, 255, 255); background-color: navy;\">C</b></p>");
     row("paragraphs with the ground of a dark page",
-        "<p style='color: rgb(232, 230, 227); background-color: rgb(24, 26, 27)'>A <a style='color: rgb(90, 170, "
+        "<p style='color: rgb(232, 230, 227); background-color: rgb(24, 26, 27)'>A <a href='lm:x' style='color: rgb(90, 170, "
         "250)'>B"
         "</a><span style='background-color: yellow; color: black'>C</span></p>",
-        "<p>A <a style=\"color: rgb(90, 170, 250)\">B</a><span style=\"background-color: yellow;\">C</span></p>");
+        "<p>A <a href=\"lm:x\" style=\"color: rgb(90, 170, 250)\">B</a><span style=\"background-color: yellow;\">C</span></p>");
     row("words of a line of a dark page",
         "<span style='color: #fff; background-color: #111; float: none; display: inline !important'>A</span>",
         "<p id=\"first\">A</p>");
@@ -244,7 +244,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<a href=\"lm://bcv/default/0/5/33/27/5/33/27//\">C</a></p>");
     row("a page as wide as a window",
         "<main style='width: 1140px'><div style='float: right; width: 9px'>A</div><p>B</p></main>",
-        "<main><div style=\"float: right; width: 9px\">A</div><p>B</p></main>");
+        "<div><div style=\"float: right; width: 9px\">A</div><p>B</p></div>");
     row("a box to tick that is drawn",
         "<p><span style='display: inline-block; width: 14px; height: 14px; border: 1px solid'></span> yes</p>",
         "<p>☐ yes</p>");
@@ -287,10 +287,24 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p><span style='font-family:\"Wingdings 2\"'>£</span> yes <span style='font-family:Webdings'>c</span> no "
         "<span style='font-family:Symbol'>® a</span></p>",
         "<p>☐ yes ☐ no → α</p>");
+    row("the number of a footnote, which leads nowhere here",
+        "<p>A<a style='color: blue' href='#_ftn1' name='_ftnref1'><sup>1</sup></a></p>", "<p>A<sup>1</sup></p>");
     row("answers to choose from", "<p>How many? <button>7 days</button><button>40 days</button></p>",
         "<p>How many? 7 days 40 days</p>");
-    row("a button in a line", "<p><span>John 3:16</span><button>Listen</button>For God</p>",
-        "<p>John 3:16 Listen For God</p>");
+    row("what a page has for its own use",
+        "<nav><a href='https://x/'>Home</a></nav><h3>John<a aria-hidden=true href='#'>#</a></h3>"
+        "<div role=toolbar>Notes</div><p><span>John 3:16</span><button>Listen</button>For God <a role=button>Share verse"
+        "</a><i class='material-icons'>share</i><span style='user-select: none'>[edit]</span></p>"
+        "<p>so<span style='user-select: none'>1</span><span class=sr-only>Verse</span> loved</p>"
+        "<p style='position: absolute; width: 1px; overflow: hidden'>Skip to content</p>",
+        "<h3>John</h3><p>John 3:16 For God</p><p>so1 loved</p>");
+    row("a way through the page that is all there is", "<nav><p>Genesis</p></nav>", "<nav><p>Genesis</p></nav>");
+    row("blanks that a browser keeps beside links",
+        "<p>See<span>&nbsp;</span><a href='https://x/'>Ruth</a><span>&nbsp;</span>(4)</p><p><span>&nbsp;</span></p>",
+        "<p>See <a href=\"https://x/\">Ruth</a> (4)</p><p>&nbsp;</p>");
+    row("tabs of a word processor",
+        "<p><span style='mso-tab-count:1'>&nbsp;&nbsp; </span>A<span style='mso-tab-count:2'>&nbsp;&nbsp; </span>B</p>",
+        "<p>&nbsp; &nbsp;A<span style=\"white-space:pre\">\t\t</span>B</p>");
     row("formula",
         "<p>Loaves: <math><mn>5</mn><mo>+</mo><msup><mi>x</mi><mn>2</mn></msup></math>, <math><mfrac><mn>1</mn><mn>2"
         "</mn></mfrac></math> each</p>",
