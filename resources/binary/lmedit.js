@@ -215,7 +215,7 @@ function changeParagraph(name) {
 }
 
 function getParagraph(node) {
-    while (node !== editedText && !isBlock(node))
+    while (node !== editedText && !isBlock(node) && !/^D[DT]$/.test(node.nodeName))
         node = node.parentNode;
     return node;
 }
@@ -672,52 +672,74 @@ function stayInFirstLine(event) {
 
 const linesOfReturn = new WeakSet(); // others may have come as room to write in
 
-/** What stands around a line, up to the text or its cell, if that has a frame, a ground or quotes, and ends with the line. */
+/** Whether it has a frame, a ground or quotes, or letters of its own, or is a list of explained words. */
+function isBox(element) {
+    const { borderTopWidth, borderInlineStartWidth, paddingLeft, backgroundColor } = getComputedStyle(element);
+    if (element.nodeName === "BLOCKQUOTE")
+        return element.style.borderStyle !== "none"; // else it is only set in
+    return /^(DL|PRE)$/.test(element.nodeName) || parseFloat(borderTopWidth) > 0 || parseFloat(borderInlineStartWidth) > 0
+        || (parseFloat(paddingLeft) > 0 && backgroundColor !== "rgba(0, 0, 0, 0)");
+}
+
+/** The outermost element that ends with the line, in the text or a cell, if there is a box among them. */
 function getBoxAround(line) {
-    let isBox = false;
+    let hasBox = false;
     for (let around = line; around !== editedText; around = around.parentNode) {
-        const { borderStyle } = around.style;
-        const { borderTopWidth, paddingLeft, backgroundColor } = getComputedStyle(around);
-        const hasGround = parseFloat(paddingLeft) > 0 && backgroundColor !== "rgba(0, 0, 0, 0)";
-        isBox ||= around.nodeName === "BLOCKQUOTE" ? borderStyle !== "none" // else it is only set in
-            : parseFloat(borderTopWidth) > 0 || hasGround;
-        if (around.parentNode === editedText || /^T[DH]$/.test(around.parentNode.nodeName))
-            return isBox ? around : null;
-        if (around.nextElementSibling)
-            return null;
+        hasBox ||= isBox(around);
+        const isLast = !around.nextElementSibling && !around.nextSibling?.data?.trim();
+        if (!isLast || around.parentNode === editedText || /^T[DH]$/.test(around.parentNode.nodeName))
+            return hasBox ? around : null;
     }
     return null;
 }
 
 /** The caret goes to a plain line below a box. */
-function openLineBelow(box, emptyLine) {
+function openLineBelow(box, emptyLine = []) {
     doStep(() => {
         const line = document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
         line.append(document.createElement("br"));
         box.after(line);
-        emptyLine?.remove();
+        emptyLine.forEach(part => part.remove());
         return [line, 0, line, 0];
     });
 }
 
-/** As one leaves a list. */
-function leaveBox(event) {
+/** That Return has opened, at the caret: a paragraph, or the breaks at the end of one. */
+function getEmptyLine(paragraph) {
+    const lineBreaks = getLeaves(paragraph).slice(-2);
+    const behind = document.createRange();
+    behind.selectNodeContents(paragraph);
+    behind.setStart(document.getSelection().focusNode, document.getSelection().focusOffset);
+    if (linesOfReturn.has(lineBreaks.at(-1)) && lineBreaks.every(({ nodeName }) => nodeName === "BR")
+        && behind.cloneContents().querySelectorAll("br").length < 2)
+        return lineBreaks;
+    const isEmpty = linesOfReturn.has(paragraph) && !paragraph.textContent && !paragraph.closest("li")
+        && !paragraph.querySelector("img, hr, table, li, br ~ br");
+    return isEmpty ? [paragraph] : [];
+}
+
+/** As one leaves a list. A box that has but one line gets another: the engine would begin a second box. */
+function writeInBox(event) {
     if (event.inputType !== "insertParagraph" || event.defaultPrevented)
         return;
-    const line = getParagraph(document.getSelection().focusNode);
-    const isEmpty = linesOfReturn.has(line) && !line.textContent && !line.closest("li") && !line.querySelector("img, hr, table, li, br ~ br");
-    const box = isEmpty && getBoxAround(line);
+    const paragraph = getParagraph(document.getSelection().focusNode);
+    const emptyLine = getEmptyLine(paragraph);
+    const box = emptyLine.length > 0 && getBoxAround(paragraph);
     if (box) {
         event.preventDefault();
-        openLineBelow(box, line);
+        openLineBelow(box, emptyLine);
         showCaret();
-        return;
+    } else if (/^(P|DIV|BLOCKQUOTE)$/.test(paragraph.nodeName) && isBox(paragraph)) {
+        event.preventDefault();
+        document.execCommand("insertLineBreak");
+        linesOfReturn.add(getLeaves(paragraph).at(-1));
+    } else {
+        editedText.addEventListener("input", () => {
+            const opened = getParagraph(document.getSelection().focusNode);
+            if (!/^(LI|TABLE)$/.test(opened.nodeName))
+                linesOfReturn.add(opened);
+        }, { once: true });
     }
-    editedText.addEventListener("input", () => {
-        const opened = getParagraph(document.getSelection().focusNode);
-        if (!/^(LI|TABLE)$/.test(opened.nodeName))
-            linesOfReturn.add(opened);
-    }, { once: true });
 }
 
 let isBelowText = false; // where he has clicked last
@@ -817,7 +839,7 @@ editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", keepNextLine);
 editedText.addEventListener("beforeinput", stayInFirstLine);
 editedText.addEventListener("beforeinput", countOn);
-editedText.addEventListener("beforeinput", leaveBox);
+editedText.addEventListener("beforeinput", writeInBox);
 editedText.addEventListener("beforeinput", partBehindTab);
 editedText.addEventListener("beforeinput", writeBehindPasted);
 editedText.addEventListener("beforeinput", beginStep);

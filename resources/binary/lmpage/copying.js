@@ -99,15 +99,19 @@ function getItemSign(item, number) {
     return item.parentNode.nodeName === "OL" ? `${number}. ` : `${type.match(/^"(.*?)\s*"$/)?.[1] ?? "•"} `;
 }
 
+/** Those of inner lists are set in. */
 function writeItemSigns(holder) {
     for (const list of holder.querySelectorAll("ol, ul")) {
+        let room = "";
+        for (let around = list.parentElement.closest("ol, ul"); around; around = around.parentElement.closest("ol, ul"))
+            room += "\u00a0".repeat(4);
         let number = list.start ?? 1;
         for (const item of [...list.children].filter(item => item.nodeName === "LI" && item.textContent.trim())) {
             number = item.value || number;
             let line = item;
             while (/^(P|DIV)$/.test(line.firstElementChild?.nodeName) && !line.firstChild.data?.trim())
                 line = line.firstElementChild;
-            line.prepend(getItemSign(item, number++));
+            line.prepend(room + getItemSign(item, number++));
         }
     }
 }
@@ -145,7 +149,7 @@ function getLines(holder) {
     }
     writeItemSigns(holder);
     joinCells(holder);
-    return holder.innerText.replace(/\n{3,}/g, "\n\n");
+    return holder.innerText.replace(/\n{3,}/g, "\n\n").replace(/^\u00a0+/gm, room => " ".repeat(room.length));
 }
 
 /** Other programs would show a large picture as it is stored, wider than their sheets. */

@@ -90,6 +90,7 @@ private slots:
     void returnBehindATabPartsTheLine();
     void writingGoesOnBelowABox_data();
     void writingGoesOnBelowABox();
+    void aBoxOfOneLineGetsAnother();
     void whoClicksBelowABoxGoesOnWhereHeIs();
     void whoClicksOftenBehindHisWordsWritesOn();
     void wordsAreMarkedByTwoClicksAtAnyLetter();
@@ -956,7 +957,7 @@ void HtmlEditingTest::commandsCopyAndCutWhatIsWritten()
     evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement())");
     m_view->CopySelection();
     QTRY_COMPARE(QGuiApplication::clipboard()->text().replace("\n\n", "\n"),
-                 "1. one\n2. two\na. three\n\u2610 four\nA\t\tB\nC\nD\nd\tE\t\nfive");
+                 "1. one\n2. two\n    a. three\n\u2610 four\nA\t\tB\nC\nD\nd\tE\t\nfive");
 }
 
 void HtmlEditingTest::coloursOfDarkPagesAreReadOnLightPaper_data()
@@ -1757,6 +1758,9 @@ void HtmlEditingTest::writingGoesOnBelowABox_data()
     QTest::newRow("ground") << "<div style=\"background: beige; padding: 8px;\">Remember</div>" << true;
     QTest::newRow("coloured line") << "<div style=\"background: white;\">Remember</div>" << false;
     QTest::newRow("quotation") << "<blockquote>Remember</blockquote>" << true;
+    QTest::newRow("line beside it") << "<div style=\"border-left: 4px solid; padding-left: 8px;\">Remember</div>" << true;
+    QTest::newRow("plain text") << "<pre>Remember</pre>" << true;
+    QTest::newRow("explained words") << "<dl><dt>Passover</dt><dd>Remember</dd></dl>" << true;
     QTest::newRow("plain") << "<p>Remember</p>" << false;
     QTest::newRow("set in")
         << "<blockquote style=\"margin: 0 0 0 40px; border: none; padding: 0px;\">Remember</blockquote>" << false;
@@ -1796,6 +1800,30 @@ void HtmlEditingTest::writingGoesOnBelowABox()
         QCOMPARE(html(), "<p>Words</p>" + text + "<p>who</p>");
     else
         QVERIFY2(html().count("<br>") == 1, qPrintable(html()));
+}
+
+void HtmlEditingTest::aBoxOfOneLineGetsAnother()
+{
+    const QString text = "<div><div style=\"border: 2px solid;\">%1</div><p>Then</p></div>";
+    QWidget* const page = m_view->focusProxy();
+    const auto goBehind = [&](int letters) {
+        m_editing->ShowText(text.arg("Remember"));
+        QVERIFY(settle());
+        evaluate(*m_view, QString("document.getSelection().collapse(document.querySelector('[style]').firstChild, %1)")
+                              .arg(letters));
+    };
+    goBehind(8);
+    for (const char* const words : {"", "who", "", "what"}) {
+        QTest::keyClicks(page, words);
+        if (qstrcmp(words, "what") != 0)
+            QTest::keyClick(page, Qt::Key_Return);
+    }
+    QCOMPARE(html(), text.arg("Remember<br>who").replace("<p>", "<div>what</div><p>"));
+
+    goBehind(5);
+    for (int i = 0; i < 3; ++i)
+        QTest::keyClick(page, Qt::Key_Return);
+    QCOMPARE(html(), text.arg("Remem<br><br><br>ber"));
 }
 
 /// What he pastes there stands below, too. After that, or once he has taken something back, he is elsewhere.
