@@ -27,7 +27,7 @@ function addTextsForPaper(texts) {
         const text = document.createElement("div");
         text.innerHTML = html;
         if (!isHeadedBy(text.textContent, title)) {
-            const heading = document.createElement("h3");
+            const heading = document.createElement(html ? "h2" : "h1"); // of a text, or of several that follow
             heading.textContent = title;
             text.prepend(heading);
         }

@@ -178,7 +178,7 @@ CLMMemBufPtr CLMUserBook::GetContent(const CLMLocation& location, CLMPageRequest
 
     // Editors change what is in the element, and nothing around it.
     if (request.withHead)
-        text = "<div id=\"BookView\" class=\"text\">" + *text;
+        text = std::string("<div id=\"BookView\" class=\"text") + (isSection ? "" : " contents") + "\">" + *text;
     if (request.withTail)
         text = *text + "</div>";
     return lm::framePage(QByteArray::fromStdString(*text), lm::Frame::Plain, request.withHead, request.withTail);

@@ -90,6 +90,7 @@ private slots:
     void printsToFiles();
     void passagesPrintWidePicturesWhole();
     void ownTextsGetTheirTitlesOnPaper();
+    void headingsAreInProportionToTheirText();
     void noHeadingEndsASheet();
     void longWordsSideBySideEndOnTheSheet();
     void longAddressesGoOnInTheNextLine();
@@ -416,6 +417,17 @@ void PageOutputTest::ownTextsGetTheirTitlesOnPaper()
     };
     QCOMPARE(title("<p>The garden was quiet.</p>"), "The garden");
     QCOMPARE(title("<h1>The Garden</h1><p>was quiet.</p>"), "");
+}
+
+void PageOutputTest::headingsAreInProportionToTheirText()
+{
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text style='font-size: 20px'><h1>1</h1><h2>2</h2><h3>3</h3>"
+                                        "<h4>4</h4><h5>5</h5><h6>6</h6><p>7</p></div>")
+                               ->bytes()));
+    QCOMPARE(evaluate(view, "[...getTextElement().children].map(line => parseFloat(getComputedStyle(line)"
+                            ".fontSize)).join()"),
+             "32,26,23,20,20,20,20");
 }
 
 void PageOutputTest::noHeadingEndsASheet()
