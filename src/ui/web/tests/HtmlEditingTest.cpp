@@ -1758,7 +1758,8 @@ void HtmlEditingTest::writingGoesOnBelowABox_data()
     QTest::newRow("ground") << "<div style=\"background: beige; padding: 8px;\">Remember</div>" << true;
     QTest::newRow("coloured line") << "<div style=\"background: white;\">Remember</div>" << false;
     QTest::newRow("quotation") << "<blockquote>Remember</blockquote>" << true;
-    QTest::newRow("line beside it") << "<div style=\"border-left: 4px solid; padding-left: 8px;\">Remember</div>" << true;
+    QTest::newRow("line beside it") << "<div style=\"border-left: 4px solid; padding-left: 8px;\">Remember</div>"
+                                    << true;
     QTest::newRow("plain text") << "<pre>Remember</pre>" << true;
     QTest::newRow("explained words") << "<dl><dt>Passover</dt><dd>Remember</dd></dl>" << true;
     QTest::newRow("plain") << "<p>Remember</p>" << false;
@@ -1809,8 +1810,9 @@ void HtmlEditingTest::aBoxOfOneLineGetsAnother()
     const auto goBehind = [&](int letters) {
         m_editing->ShowText(text.arg("Remember"));
         QVERIFY(settle());
-        evaluate(*m_view, QString("document.getSelection().collapse(document.querySelector('[style]').firstChild, %1)")
-                              .arg(letters));
+        evaluate(
+            *m_view,
+            QString("document.getSelection().collapse(document.querySelector('[style]').firstChild, %1)").arg(letters));
     };
     goBehind(8);
     for (const char* const words : {"", "who", "", "what"}) {

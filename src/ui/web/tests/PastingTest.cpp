@@ -196,10 +196,12 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p style='color: #e6edf3'>A<font color='white'>B</font><b style='color: #fff; background: navy'>C</b></p>",
         "<p>AB<b style=\"color: rgb(255, 255, 255); background-color: navy;\">C</b></p>");
     row("paragraphs with the ground of a dark page",
-        "<p style='color: rgb(232, 230, 227); background-color: rgb(24, 26, 27)'>A <a href='lm:x' style='color: rgb(90, 170, "
+        "<p style='color: rgb(232, 230, 227); background-color: rgb(24, 26, 27)'>A <a href='lm:x' style='color: "
+        "rgb(90, 170, "
         "250)'>B"
         "</a><span style='background-color: yellow; color: black'>C</span></p>",
-        "<p>A <a href=\"lm:x\" style=\"color: rgb(90, 170, 250)\">B</a><span style=\"background-color: yellow;\">C</span></p>");
+        "<p>A <a href=\"lm:x\" style=\"color: rgb(90, 170, 250)\">B</a><span style=\"background-color: "
+        "yellow;\">C</span></p>");
     row("words of a line of a dark page",
         "<span style='color: #fff; background-color: #111; float: none; display: inline !important'>A</span>",
         "<p id=\"first\">A</p>");
@@ -293,7 +295,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p>How many? 7 days 40 days</p>");
     row("what a page has for its own use",
         "<nav><a href='https://x/'>Home</a></nav><h3>John<a aria-hidden=true href='#'>#</a></h3>"
-        "<div role=toolbar>Notes</div><p><span>John 3:16</span><button>Listen</button>For God <a role=button>Share verse"
+        "<div role=toolbar>Notes</div><p><span>John 3:16</span><button>Listen</button>For God <a role=button>Share "
+        "verse"
         "</a><i class='material-icons'>share</i><span style='user-select: none'>[edit]</span></p>"
         "<p>so<span style='user-select: none'>1</span><span class=sr-only>Verse</span> loved</p>"
         "<p style='position: absolute; width: 1px; overflow: hidden'>Skip to content</p>",
