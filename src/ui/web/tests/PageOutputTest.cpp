@@ -422,13 +422,14 @@ void PageOutputTest::ownTextsGetTheirTitlesOnPaper()
 void PageOutputTest::headingsAreInProportionToTheirText()
 {
     CLMHtmlView view;
-    QVERIFY(
-        showPage(view, lm::makePage("<div id=BookView class=text style='font-size: 20px'><h1>1</h1><h2>2</h2><h3>3</h3>"
-                                    "<h4>4</h4><h5>5</h5><h6>6</h6><p>7</p></div>")
-                           ->bytes()));
-    QCOMPARE(evaluate(view, "[...getTextElement().children].map(line => parseFloat(getComputedStyle(line)"
-                            ".fontSize)).join()"),
-             "32,26,23,20,20,20,20");
+    for (const std::string holder : {"class=text", "contenteditable=true"}) { // of own books, and of notes
+        const std::string text = "<div id=BookView style='font-size: 20px' " + holder +
+                                 "><h1>1</h1><h2>2</h2><h3>3</h3><h4>4</h4><h5>5</h5><h6>6</h6><p>7</p></div>";
+        QVERIFY(showPage(view, lm::makePage(text)->bytes()));
+        QCOMPARE(evaluate(view, "[...getTextElement().children].map(line => parseFloat(getComputedStyle(line).fontSize))"
+                                ".join()"),
+                 "32,26,23,20,20,20,20");
+    }
 }
 
 void PageOutputTest::noHeadingEndsASheet()
