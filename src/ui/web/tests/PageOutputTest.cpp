@@ -426,8 +426,9 @@ void PageOutputTest::headingsAreInProportionToTheirText()
         const std::string text = "<div id=BookView style='font-size: 20px' " + holder +
                                  "><h1>1</h1><h2>2</h2><h3>3</h3><h4>4</h4><h5>5</h5><h6>6</h6><p>7</p></div>";
         QVERIFY(showPage(view, lm::makePage(text)->bytes()));
-        QCOMPARE(evaluate(view, "[...getTextElement().children].map(line => parseFloat(getComputedStyle(line).fontSize))"
-                                ".join()"),
+        QCOMPARE(evaluate(view,
+                          "[...getTextElement().children].map(line => parseFloat(getComputedStyle(line).fontSize))"
+                          ".join()"),
                  "32,26,23,20,20,20,20");
     }
 }
