@@ -2,6 +2,7 @@
 
 #include "base/Bytes.h"
 #include "base/DatabaseCopy.h"
+#include "base/DatabasePages.h"
 #include "base/SafeFile.h"
 
 #include <QDeadlineTimer>
@@ -13,6 +14,8 @@
 #include <sqlite3.h>
 
 #include <limits>
+#include <map>
+#include <span>
 
 using sqlite3x::database_error;
 using sqlite3x::sqlite3_cursor;
@@ -28,6 +31,8 @@ namespace
 constexpr int patience = 5000;
 /// So many keys in turn that lead to damage are taken for the end of a table.
 constexpr int mostFaults = 50'000;
+
+constexpr char namesOfTables[] = "select name from sqlite_master where type = 'table' and name not like 'sqlite_%'";
 
 QString mark(const QString& path)
 {
@@ -67,7 +72,9 @@ std::optional<bool> tryRead(sqlite3_cursor& rows)
 class TableRescue
 {
 public:
-    TableRescue(Connection& from, Connection& to, const std::string& table)
+    enum class Rows { all, missing };
+
+    TableRescue(Connection& from, Connection& to, const std::string& table, Rows rows = Rows::all)
     {
         std::vector<std::string> columns = readNames(to, columnsOf(table));
         const std::vector<std::string> known = readNames(from, columnsOf(table));
@@ -80,13 +87,14 @@ public:
         m_columns = int(columns.size());
         m_read.emplace(from, "select rowid" + names + " from " + table + " where rowid between ? and ? order by rowid");
         if (m_columns > 0)
-            m_insert.emplace(to, "insert or replace into " + table + '(' + names.substr(1) + ") values (" +
-                                     values.substr(1) + ')');
+            m_insert.emplace(to, (rows == Rows::all ? "insert or replace into " : "insert or ignore into ") + table +
+                                     '(' + names.substr(1) + ") values (" + values.substr(1) + ')');
     }
 
-    /// Behind damage it goes on at half the way to the end, and then at what it has left out.
-    void run()
+    /// Behind damage it goes on at half the way to the end, and then at what it has left out. False when there was any.
+    bool run()
     {
+        bool isWhole = true;
         std::vector<std::pair<std::int64_t, std::int64_t>> ranges{{0, std::numeric_limits<std::int32_t>::max()}};
         for (int faults = 0; m_insert && !ranges.empty() && faults < mostFaults; ++faults) {
             auto [first, last] = ranges.back();
@@ -100,12 +108,14 @@ public:
                 first = std::max(first, key + 1);
                 faults = 0;
             }
+            isWhole &= found.has_value();
             if (!found && first < last) {
                 const std::int64_t middle = first + (last - first) / 2;
                 ranges.emplace_back(middle + 1, last);
                 ranges.emplace_back(first, middle);
             }
         }
+        return isWhole;
     }
 
 private:
@@ -135,8 +145,10 @@ private:
     int m_columns = 0;
 };
 
-void copyTables(const QString& damaged, Connection& database)
+/// The answer are those that were damaged.
+std::vector<std::string> copyTables(const QString& damaged, Connection& database)
 {
+    std::vector<std::string> incomplete;
     Connection source(damaged, Connection::Access::existing);
     source.set_busy_timeout(patience);
     // The damaged file stays as it is.
@@ -144,8 +156,7 @@ void copyTables(const QString& damaged, Connection& database)
     // Rows may come before those that they refer to.
     database.execute("pragma foreign_keys = off");
     sqlite3x::sqlite3_txn transaction(database);
-    for (const std::string& table :
-         readNames(database, "select name from sqlite_master where type = 'table' and name not like 'sqlite_%'")) {
+    for (const std::string& table : readNames(database, namesOfTables)) {
         std::optional<TableRescue> rescue;
         try {
             // A file that was cut off can be read only so.
@@ -154,9 +165,59 @@ void copyTables(const QString& damaged, Connection& database)
         } catch (const database_error&) {
             continue;
         }
-        rescue->run();
+        if (!rescue->run())
+            incomplete.push_back(table);
     }
     transaction.commit();
+    return incomplete;
+}
+
+/// Whether that may be a row of the table, whose columns have these declarations.
+bool isRowOf(const std::vector<std::string>& columns, const QByteArray& kinds)
+{
+    return std::ranges::equal(columns, kinds, [](const std::string& column, char kind) {
+        const bool isKey = column == "KEY"; // its number isn't stored again
+        const bool isNumber = column.find("INT") != std::string::npos;
+        return kind == 'n' || (!isKey && (kind == 'i') == isNumber);
+    });
+}
+
+/// Rows to which nothing leads any longer. They lie in leaves that are whole, so an inner page is made for these in the
+/// place of the lost ones. `copy` is a file that may be changed.
+void copyLostRows(const QString& copy, Connection& database, const std::vector<std::string>& tables)
+{
+    const QByteArray content = readFile(copy);
+    const int pageSize = database.execute_int("pragma page_size");
+    const std::set<quint32> free = findFreePages(content, pageSize);
+    std::map<std::string, std::vector<std::string>> columns;
+    for (const std::string& table : readNames(database, namesOfTables))
+        columns[table] = readNames(database, "select iif(pk and upper(type) = 'INTEGER', 'KEY', upper(type)) "
+                                             "from pragma_table_info('" +
+                                                 table + "')");
+    std::map<std::string, std::vector<Leaf>> leaves;
+    for (quint32 page = 2; page <= content.size() / pageSize; ++page) {
+        const std::optional<FirstRow> row = free.contains(page) ? std::nullopt : readFirstRow(content, pageSize, page);
+        const auto isItsTable = [&](const auto& table) { return row && isRowOf(table.second, row->kinds); };
+        if (std::ranges::count_if(columns, isItsTable) == 1)
+            leaves[std::ranges::find_if(columns, isItsTable)->first].push_back({row->key, page});
+    }
+    for (const std::string& table : tables) {
+        std::ranges::sort(leaves[table], {}, &Leaf::firstKey);
+        for (std::span<const Leaf> left = leaves[table]; !left.empty();) {
+            Connection source(copy, Connection::Access::existing);
+            source.execute("pragma writable_schema = on");
+            const int root = source.execute_int("select rootpage from sqlite_master where name = '" + table + '\'');
+            source.close();
+            QFile file(copy);
+            if (!file.open(QFile::ReadWrite) || !file.seek((root - 1) * qint64(pageSize)) ||
+                !writeAll(file, makeInnerPage(left, pageSize)))
+                return;
+            file.close();
+            source.open(copy, Connection::Access::existing);
+            source.execute("pragma writable_schema = on");
+            TableRescue(source, database, table, TableRescue::Rows::missing).run();
+        }
+    }
 }
 
 bool hasTables(const QString& path)
@@ -170,42 +231,6 @@ bool hasTables(const QString& path)
     } catch (const database_error&) {
         return false;
     }
-}
-
-/// How many values the first row of a table has; 0 when none can be read. `file` is the whole database.
-int countValues(QByteArrayView file, qint64 pageSize, quint32 page)
-{
-    constexpr quint8 inner = 5, leaf = 13;
-    constexpr int deepest = 20, cellsOfLeaf = 8, cellsOfInner = 12, rightmost = 8;
-    for (int depth = 0; depth < deepest && page > 1; ++depth) {
-        const qint64 start = (page - 1) * pageSize;
-        if (start + pageSize > file.size())
-            return 0;
-        const QByteArrayView bytes = file.sliced(start, pageSize);
-        const auto kind = numberAt<quint8>(bytes, 0);
-        const auto rows = qFromBigEndian(numberAt<quint16>(bytes, 3));
-        if (kind == inner) {
-            const int child = rows ? qFromBigEndian(numberAt<quint16>(bytes, cellsOfInner)) : rightmost;
-            page = qFromBigEndian(numberAt<quint32>(bytes, child));
-            continue;
-        }
-        if (kind != leaf || rows == 0)
-            return 0;
-        qint64 at = qFromBigEndian(numberAt<quint16>(bytes, cellsOfLeaf));
-        // The last byte of a number has no upper bit.
-        const auto skipNumber = [&] {
-            while (numberAt<quint8>(bytes, at++) & 0x80)
-                ;
-        };
-        skipNumber(); // length of the row
-        skipNumber(); // its key
-        const qint64 end = at + numberAt<quint8>(bytes, at);
-        int values = -1; // the first number is the length of this list
-        for (; at < end; ++values)
-            skipNumber();
-        return values;
-    }
-    return 0;
 }
 
 /// Databases that were made in the same way have their tables in the same places. In another one, some table has more
@@ -222,10 +247,10 @@ bool hasTablesOf(Connection& sibling, const QString& path)
     sqlite3_statement tables(sibling, "select rootpage, (select count(*) from pragma_table_info(main.name)) "
                                       "from sqlite_master as main where type = 'table' and rootpage > 0");
     for (sqlite3_cursor table = tables.execute_reader(); table.read();) {
-        const int values = countValues(file, pageSize, quint32(table.get_int(0)));
-        if (values > table.get_int(1))
+        const std::optional<FirstRow> row = readFirstRowBelow(file, pageSize, quint32(table.get_int(0)));
+        if (row && row->kinds.size() > table.get_int(1))
             return false;
-        hasRows |= values > 0;
+        hasRows |= row.has_value();
     }
     return hasRows;
 }
@@ -257,9 +282,9 @@ bool replaceSchema(const QString& path, Connection& sibling)
     for (sqlite3_cursor page = schema.execute_reader(); page.read();) {
         const auto number = quint32(page.get_int(0));
         // Rows of a table may have come there where an older program made the file.
-        const int values = number > 1 ? countValues(damaged, pageSize, number) : 0;
+        const std::optional<FirstRow> row = readFirstRow(damaged, pageSize, number);
         const qint64 at = (number - 1) * qint64(pageSize);
-        if ((values == 0 || values == columnsOfSchema) &&
+        if ((!row || row->kinds.size() == columnsOfSchema) &&
             !(file.seek(at) && writeAll(file, QByteArrayView(first + at, pageSize))))
             return false;
     }
@@ -338,17 +363,19 @@ QString rescueDatabase(const QString& path, const std::function<void(const QStri
 
 void carryOver(const QString& damaged, Connection& database)
 {
-    if (hasTables(damaged))
-        return copyTables(damaged, database);
-    if (!hasTablesOf(database, damaged))
+    const bool hasSchema = hasTables(damaged);
+    const std::vector<std::string> incomplete = hasSchema ? copyTables(damaged, database) : std::vector<std::string>();
+    if (hasSchema ? incomplete.empty() : !hasTablesOf(database, damaged))
         return;
     const auto removeCopy = qScopeGuard([&] { unfinishedCopy(damaged); });
     const QString copy = unfinishedCopy(damaged);
     // Without it, what could still be read would be taken for lost.
     if (!copyDatabase(damaged, copy))
         throw database_error("there is no room for a copy of it", database_error::Reason::diskFull);
-    if (replaceSchema(copy, database))
-        copyTables(copy, database);
+    if (hasSchema)
+        copyLostRows(copy, database, incomplete);
+    else if (replaceSchema(copy, database))
+        copyLostRows(copy, database, copyTables(copy, database));
 }
 
 } // namespace lm

@@ -344,6 +344,39 @@ private slots:
         }
     }
 
+    /// Pages that lead to notes hold none themselves. In a file that was cut off, many are behind the end.
+    void notesOutliveWhatLeadsToThem()
+    {
+        constexpr int notes = 3000;
+        {
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path));
+            sqlite3x::sqlite3_connection database(m_path);
+            sqlite3x::sqlite3_txn transaction(database);
+            for (int i = 0; i < notes; ++i)
+                database.execute(
+                    "insert into NOTES (BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED) values "
+                    "(7, 1, -1, 'one', '" +
+                    std::string(300, 'x') + "', '', '')");
+            transaction.commit();
+        }
+        const QByteArray whole = lm::readFile(m_path);
+        sqlite3x::sqlite3_connection database(m_path);
+        const int root = database.execute_int("select rootpage from sqlite_master where name = 'NOTES'");
+        database.close();
+        constexpr int pageSize = 4096;
+        QByteArray damaged = whole;
+        damaged.replace((root - 1) * pageSize, pageSize, QByteArray(pageSize, '\0'));
+        for (const auto& [bytes, least] : {std::pair(damaged, notes), {whole.left(whole.size() / 2), notes / 3}}) {
+            lm::writeFile(m_path, bytes);
+            QVERIFY(!lm::rescueUserData(m_path).isEmpty());
+            CLMAnnotationStore store;
+            QVERIFY(store.Open(m_path));
+            const int left = int(store.GetNotesInRange(BookId(7)).size());
+            QVERIFY2(left >= least, qPrintable(QString::number(left)));
+        }
+    }
+
     void fewNotesOutliveHalfOfTheirFile()
     {
         {
