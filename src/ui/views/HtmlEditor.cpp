@@ -285,7 +285,7 @@ bool HtmlEditor::Store()
 
 bool HtmlEditor::Save()
 {
-    const bool isWhole = m_editing->Settle();
+    const bool isWhole = m_editing->Finish();
     return Store() && isWhole;
 }
 

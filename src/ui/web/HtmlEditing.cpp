@@ -288,6 +288,16 @@ bool HtmlEditing::Settle()
     return *isAnswered;
 }
 
+bool HtmlEditing::Finish()
+{
+    const bool isAllTold = isTold();
+    if (m_isOn && m_isBegun) {
+        give({.call = {"linkLastReference"}});
+        ++m_typed; // what that changes has yet to be told
+    }
+    return Settle() || isAllTold;
+}
+
 void HtmlEditing::WaitForOthers()
 {
     std::vector<HtmlEditing*> others;

@@ -57,6 +57,8 @@ public:
     /// The same, and waits for the answer; the keys wait, too. For those who close the page. False when it doesn't
     /// answer.
     bool Settle();
+    /// The same for a text that he leaves, which may end with a reference.
+    bool Finish();
     /// What the reader does here waits until all others have told their last letters, which may be of the same text,
     /// and they are here too.
     void WaitForOthers();

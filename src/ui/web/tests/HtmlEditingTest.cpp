@@ -268,6 +268,13 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     QTest::keyClicks(page, "1 ");
     QTRY_COMPARE(html(), "<p id=\"first\">see also 1 John 3:16</p>"); // another book
 
+    // Whoever leaves the program doesn't leave the text before.
+    m_editing->ShowText("<p><br></p>");
+    QVERIFY(settle());
+    QTest::keyClicks(page, "John 3:16");
+    QVERIFY(settle() && m_editing->Finish());
+    QVERIFY2(html().contains(link.chopped(4)), qPrintable(html()));
+
     // A line is written above it.
     m_editing->ShowText("<p>" + link);
     QVERIFY(settle());
