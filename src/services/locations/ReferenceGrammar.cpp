@@ -333,61 +333,99 @@ bool isTitle(const QString& name, const std::string& translation)
     });
 }
 
-/// The name that the map has for the book whose contents are headed so; empty when there is none, or several.
-QString findByTitle(const QString& title, const CLMBookMap& map, const std::string& translation)
+/// The name that the map has for the book; empty unless there is one.
+QString nameOf(const std::set<std::uint32_t>& books, const CLMBookMap& map, const std::string& translation)
 {
-    std::set<std::uint32_t> books;
-    for (const auto& [book, its] : lm::BookLookup::current().bookNames(translation))
-        if (lettersOf(its) == lettersOf(title))
-            books.insert(book);
     const auto names = books.size() == 1 ? map.GetBookNames(translation, *books.begin()) : std::vector<std::string>();
     return names.empty() ? QString() : QString::fromStdString(names.front());
 }
 
-/// "Philip" and "Revelations" fit one book only. The reader may also call books as his Bibles do. What the Bible itself
-/// prints as a name comes first: old Catholic ones call 1 Samuel "1 Kings", and "1 Kgs" is short for that there.
-QString completedName(const QString& name, const CLMBookMap& map, const std::string& translation)
+/// The name that the map has for the book whose contents are headed so; empty when there is none, or several. With an
+/// accent the beginning will do: "És" isn't short for "Esther".
+QString findByTitle(const QString& title, const CLMBookMap& map, const std::string& translation)
 {
-    const QString typed = lettersOf(name);
-    if (const QString titled = findByTitle(name, map, translation);
-        !titled.isEmpty()) // "Jó": five English names begin so
-        return titled;
-    for (const QString& known : {name, typed}) { // "Tobías" as "Tobias"
+    const bool hasAccent = std::ranges::any_of(title, [](QChar letter) { return letter > u'\x7f'; });
+    std::set<std::uint32_t> books, begun;
+    for (const auto& [book, its] : lm::BookLookup::current().bookNames(translation)) {
+        if (lettersOf(its) == lettersOf(title))
+            books.insert(book);
+        else if (hasAccent && its.startsWith(title, Qt::CaseInsensitive))
+            begun.insert(book);
+    }
+    return nameOf(books.empty() ? begun : books, map, translation);
+}
+
+/// What the Bible itself prints as a name comes first: old Catholic ones call 1 Samuel "1 Kings", and "1 Kgs" is short
+/// for that there.
+std::set<std::uint32_t> findKnown(const QString& name, const CLMBookMap& map, const std::string& translation)
+{
+    for (const QString& known : {name, lettersOf(name)}) { // "Tobías" as "Tobias"
         const std::uint32_t book = map.FindBookNumber(known.toStdString(), translation);
         if (!book)
             continue;
-        const std::string whole = map.GetBookNames(translation, book).front();
-        const QString titled = findByTitle(QString::fromStdString(whole), map, translation);
-        return titled.isEmpty() ? known : titled;
+        const QString titled = findByTitle(nameOf({book}, map, translation), map, translation);
+        return {titled.isEmpty() ? book : map.FindBookNumber(titled.toStdString(), translation)};
     }
-    if (name.size() < leastLength)
-        return name;
+    return {};
+}
+
+/// "Philip" and "Revelations" fit one book only.
+std::set<std::uint32_t> findBeginning(const QString& typed, const CLMBookMap& map, const std::string& translation)
+{
     std::set<std::uint32_t> fitting;
     for (const CLMBookMap::Book& book : map.GetBookList(translation)) {
         const QString letters = lettersOf(QString::fromStdString(book.name));
         if (letters.startsWith(typed) || letters + u's' == typed)
             fitting.insert(book.number);
     }
-    for (const std::string& bible : findBibles(translation))
-        if (fitting.empty())
-            fitting = findInContents(name, bible);
-    const auto names =
-        fitting.size() == 1 ? map.GetBookNames(translation, *fitting.begin()) : std::vector<std::string>();
-    return names.empty() ? name : QString::fromStdString(names.front());
+    return fitting;
+}
+
+/// Behind the name of a book that has only one, the number is a verse.
+bool hasChapter(std::uint32_t book, int chapter, const CLMBookMap& map, const std::string& translation)
+{
+    const BCV place(book, 0, 0, translation);
+    BCVRange whole{place, place};
+    return !map.ResolveRange(whole) || whole.end.c == 1 || chapter <= int(whole.end.c);
+}
+
+/// The reader may also call books as his Bibles do. Of several that fit, he means the one that has the chapter.
+QString completedName(const QString& name, int chapter, const CLMBookMap& map, const std::string& translation)
+{
+    if (const QString titled = findByTitle(name, map, translation);
+        !titled.isEmpty()) // "Jó": five English names begin so
+        return titled;
+    std::set<std::uint32_t> meant;
+    const auto isAmong = [&](const std::set<std::uint32_t>& fitting) {
+        std::set<std::uint32_t> there = fitting;
+        std::erase_if(there, [&](std::uint32_t book) { return !hasChapter(book, chapter, map, translation); });
+        if (!there.empty())
+            meant = there;
+        else if (meant.empty())
+            meant = fitting; // so that the reader learns how many it has
+        return !there.empty();
+    };
+    if (!isAmong(findKnown(name, map, translation)) && name.size() >= leastLength &&
+        !isAmong(findBeginning(lettersOf(name), map, translation)))
+        for (const std::string& bible : findBibles(translation))
+            if (isAmong(findInContents(name, bible)))
+                break;
+    const QString whole = nameOf(meant, map, translation);
+    return whole.isEmpty() ? name : whole;
 }
 
 /// The names in front of numbers, and whole ones alone. False at the first that is no book's: the text is something
 /// else.
 bool completeNames(QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression written("\\b(?:\\d\\.? ?)?\\pL+(?: \\pL+)*(?=( \\d)| ?(?:[-;,]|$))",
+    static const QRegularExpression written("\\b(?:\\d\\.? ?)?\\pL+(?: \\pL+)*(?=( \\d+)| ?(?:[-;,]|$))",
                                             QRegularExpression::UseUnicodePropertiesOption);
     for (qsizetype at = 0;;) {
         const QRegularExpressionMatch match = written.match(text, at);
         if (!match.hasMatch())
             return true;
         const bool isName = match.hasCaptured(1) || isTitle(match.captured(), translation);
-        const QString name = isName ? completedName(match.captured(), map, translation) : match.captured();
+        const QString name = isName ? completedName(match.captured(), match.captured(1).toInt(), map, translation) : match.captured();
         if (!map.FindBookNumber(name.toStdString(), translation))
             return false;
         text.replace(match.capturedStart(), match.capturedLength(), name);
