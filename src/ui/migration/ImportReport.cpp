@@ -39,7 +39,7 @@ QString listOf(const std::vector<QString>& lines)
 {
     QString html = QStringLiteral("<ul>");
     for (const QString& line : lines)
-        html += QStringLiteral("<li>") + line.toHtmlEscaped() + QStringLiteral("</li>");
+        html += QStringLiteral("<li dir=ltr>") + line.toHtmlEscaped() + QStringLiteral("</li>");
     return html + QStringLiteral("</ul>");
 }
 

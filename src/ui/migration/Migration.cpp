@@ -4,6 +4,7 @@
 #include "kit/Icons.h"
 #include "migration/Import.h"
 #include "migration/ImportDialog.h"
+#include "migration/ImportReport.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 
@@ -25,6 +26,21 @@ QDialog* showDialog(QWidget* parent, int parts, const std::vector<QString>& fold
     return dialog;
 }
 
+/// The earlier installations on this computer. The last import comes before them when something is left of it: he may
+/// have stopped it to go on later.
+std::vector<QString> placesToOffer()
+{
+    CLMLibraryVersionDetect earlier;
+    earlier.Detect();
+    std::vector<QString> places = earlier.GetFolders();
+    const std::vector<lm::ImportReport> reports = lm::readImportLog();
+    if (!reports.empty() && !reports.front().isWhole() && QFileInfo::exists(reports.front().source)) {
+        std::erase(places, reports.front().source);
+        places.insert(places.begin(), reports.front().source);
+    }
+    return places;
+}
+
 void import(const lm::EarlierData& source, const std::function<void(bool)>& done)
 {
     auto* const import = new lm::Import(source);
@@ -39,9 +55,7 @@ void lm::addMigration(MainWindow& window)
 {
     const auto importOf = [&window](int parts) {
         return Command{[&window, parts] {
-            CLMLibraryVersionDetect earlier;
-            earlier.Detect();
-            showDialog(&window, parts, earlier.GetFolders());
+            showDialog(&window, parts, placesToOffer());
         }};
     };
     Commands& commands = window.commands();
@@ -56,9 +70,7 @@ void lm::addMigration(MainWindow& window)
 
 void RunAutoImport(QWidget* parent)
 {
-    CLMLibraryVersionDetect earlier;
-    earlier.Detect();
-    showDialog(parent, Part::books | Part::notes | Part::answers, earlier.GetFolders());
+    showDialog(parent, Part::books | Part::notes | Part::answers, placesToOffer());
 }
 
 QDialog* OfferAutoImport(QWidget* parent)
