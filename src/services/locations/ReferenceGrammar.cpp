@@ -425,7 +425,8 @@ bool completeNames(QString& text, const CLMBookMap& map, const std::string& tran
         if (!match.hasMatch())
             return true;
         const bool isName = match.hasCaptured(1) || isTitle(match.captured(), translation);
-        const QString name = isName ? completedName(match.captured(), match.captured(1).toInt(), map, translation) : match.captured();
+        const QString name =
+            isName ? completedName(match.captured(), match.captured(1).toInt(), map, translation) : match.captured();
         if (!map.FindBookNumber(name.toStdString(), translation))
             return false;
         text.replace(match.capturedStart(), match.capturedLength(), name);

@@ -54,9 +54,7 @@ void import(const lm::EarlierData& source, const std::function<void(bool)>& done
 void lm::addMigration(MainWindow& window)
 {
     const auto importOf = [&window](int parts) {
-        return Command{[&window, parts] {
-            showDialog(&window, parts, placesToOffer());
-        }};
+        return Command{[&window, parts] { showDialog(&window, parts, placesToOffer()); }};
     };
     Commands& commands = window.commands();
     commands.add(automaticImportCommand, icon("import"), MainWindow::tr("Automatic Import..."),
