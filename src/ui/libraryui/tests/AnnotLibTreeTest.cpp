@@ -78,6 +78,7 @@ private slots:
         add(header.GetBookId(), item);
         const CLMBookPtr book = m_books->GetBook(header.GetBookId());
         lm::followOwnBook(*m_notes, *book);
+        m_notes->Finish();
         LMLibrary::CLibrary colleagues; // who gets the notes without the book
         colleagues.Open(":memory:");
         CLMBookCache none(m_factory, colleagues);

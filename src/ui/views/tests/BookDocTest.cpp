@@ -439,7 +439,7 @@ private slots:
 
     void ofManyFilesOnlySomeOpen()
     {
-        const QTemporaryDir folder;
+        const QTemporaryDir folder(QStringLiteral("books-XXXXXX")); // not in the system's, out of which books are taken
         QStringList paths;
         for (int i = 0; i < 12; ++i) {
             lm::ZidWriter book({.id = 0x01190200 + i, .title = QString("Sermon %1").arg(i)});
@@ -464,7 +464,7 @@ private slots:
     void anotherEditionOpenedFromAFileIsABookOfItsOwn()
     {
         constexpr lm::BookId first(0x01190117), second(0x02190117);
-        QTemporaryDir folder;
+        const QTemporaryDir folder(QStringLiteral("books-XXXXXX"));
         for (const auto& [id, name] : {std::pair(first, "first.zid"), std::pair(second, "second.zid")}) {
             lm::ZidWriter book({.id = id, .title = "Sermons", .abbreviation = {}, .category = {}, .syncType = {}});
             book.beginNode({.level = 0, .title = "Sermons", .startsPage = true});

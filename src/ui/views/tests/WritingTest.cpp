@@ -3,6 +3,7 @@
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
+#include "kit/SlippedKeys.h"
 #include "locations/BookLocation.h"
 #include "search/SearchStore.h"
 #include "shell/CommandIds.h"
@@ -171,6 +172,8 @@ private:
         const std::optional<Caret> caret = findCaret();
         if (!caret)
             return press(Qt::Key_F4);
+        if (lm::SlippedKeys::hasLostText()) // behind a closed window he chooses where he writes
+            QTest::mouseClick(static_cast<QWidget*>(m_program.get()), Qt::LeftButton);
         const QString word = nextWord();
         m_steps += caret->place.name() + ':' + word;
         if (way == Way::typed) {
