@@ -255,14 +255,6 @@ void Tree::mouseReleaseEvent(QMouseEvent* event)
         chooseItem(currentItem()); // where an item can't be dragged, the view marks the one below the mouse
 }
 
-void Tree::insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item)
-{
-    int place = 0;
-    while (place < parent->childCount() && !(*item < *parent->child(place)))
-        ++place;
-    parent->insertChild(place, item);
-}
-
 /// Whoever passes by with the Tab key has chosen nothing; the view would take its first item, and windows would go
 /// there.
 void Tree::focusInEvent(QFocusEvent* event)

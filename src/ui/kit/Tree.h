@@ -47,9 +47,6 @@ public:
     /// Screen readers say what it shows beside the kind of item.
     static void setTreeIcon(QTreeWidgetItem* item, TreeIcon icon);
 
-    /// Among the items below the parent, by its text.
-    static void insertSorted(QTreeWidgetItem* parent, QTreeWidgetItem* item);
-
     // Trees in which the user moves items by dragging call setDragEnabled(true) and answer these.
     virtual bool canMove(const QTreeWidgetItem*) const { return false; }
     /// Either may be null.

@@ -119,11 +119,8 @@ QString CLMAnnotLibTree::NameBook(lm::BookId id) const
 
 QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
 {
-    auto* const item = new QTreeWidgetItem({NameBook(id)});
-    setTreeIcon(item, TreeIcon::sections);
-    item->setData(0, Qt::UserRole, QVariant::fromValue(Entry{id}));
+    QTreeWidgetItem* const item = addItem(m_root, NameBook(id), TreeIcon::sections, QVariant::fromValue(Entry{id}));
     expectChildren(item);
-    insertSorted(m_root, item);
     return item;
 }
 
@@ -142,6 +139,7 @@ void CLMAnnotLibTree::NameBooks()
     const std::vector<QString> names = lm::listedNames(books);
     for (std::size_t i = 0; i < items.size(); ++i)
         items[i]->setText(0, names[i]);
+    m_root->sortChildren(0, Qt::AscendingOrder);
 }
 
 void CLMAnnotLibTree::FillBook(QTreeWidgetItem* item)

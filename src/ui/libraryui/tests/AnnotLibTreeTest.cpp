@@ -54,6 +54,17 @@ private slots:
         QCOMPARE(shown(), QString("Webster [%1 %2]").arg(first.GetId()).arg(third.GetId()));
     }
 
+    void booksStandAsInTheLibrary()
+    {
+        for (const auto& [id, title] : {std::pair(11, "Volume 10"), std::pair(12, "Volume 9")}) {
+            m_library->AddBook({0, BookId(id), 0, title, title});
+            add(id, 1);
+        }
+        QCOMPARE(shown(), "Volume 9, Volume 10");
+        m_tree->Reload();
+        QCOMPARE(shown(), "Volume 9, Volume 10");
+    }
+
     void keepsTheNotesOfABookThatIsGone()
     {
         add(0x01000003, 1);
