@@ -116,6 +116,7 @@ document.addEventListener("contextmenu", event => {
     reportHit();
 }, true);
 document.addEventListener("selectionchange", OnBodySelect);
+linkWebFrames(document.body);
 // The pages of books keep the reader's place by themselves.
 if (document.body.className === "simple") {
     AdjustDocumentColors();

@@ -6,6 +6,17 @@
 const mostLettersOfPage = 2.5e6;
 let lettersShown = 0;
 
+/** Videos and other pages of the web aren't shown amidst a text. Each leaves the way to it. */
+function linkWebFrames(element) {
+    for (const frame of element.querySelectorAll("iframe, embed, object, video, audio")) {
+        const address = frame.src || frame.data || frame.querySelector("source")?.src || "";
+        const link = document.createElement("a");
+        link.href = address;
+        link.textContent = frame.title || frame.getAttribute("aria-label") || address;
+        frame.replaceWith(.../^https?:/.test(address) ? [link] : []);
+    }
+}
+
 /** Answers false when the page must be loaded: since the text belongs into another frame, or it is time to clean up. */
 function showText(address, frame, html, state) {
     window.tellChange?.();
@@ -23,6 +34,7 @@ function showText(address, frame, html, state) {
     const inner = element.querySelector("#BookView");
     if (element !== document.body)
         inner?.replaceWith(...inner.childNodes);
+    linkWebFrames(element);
     document.getSelection().removeAllRanges();
     pageWords = selectedText = null;
     isPlaceClicked = false;

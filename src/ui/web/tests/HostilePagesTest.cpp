@@ -36,6 +36,7 @@ private slots:
     void initTestCase();
     void textDoesNothing_data();
     void textDoesNothing();
+    void videosLeaveALink();
     void outsidePagesReachNothingOfTheReaders();
     void mapsOfTheWebGetTheirPictures();
     void articlesGetTheirPicturesAlone();
@@ -100,6 +101,23 @@ void HostilePagesTest::textDoesNothing()
         QVERIFY2(view.title() != "script", "a script has run");
         QCOMPARE(view.calls, 0);
         QCOMPARE(m_web.requests, QByteArrayList());
+    }
+}
+
+void HostilePagesTest::videosLeaveALink()
+{
+    ReaderView view;
+    view.resize(600, 400);
+    view.show();
+    const QByteArray text = "<b>See</b> <iframe src='https://example.org/v/1' title='Sermon on John 3'></iframe>"
+                            "<video><source src='https://example.org/2.mp4'></video><iframe src='lm://a'></iframe>";
+    m_pages.pages["lm://book/default/1/1/text"] = LoadHtmlPageHead()->bytes() + text + MakeHtmlPageTail()->bytes();
+    QVERIFY(showPage(view, LoadHtmlPageHead()->bytes() + "before" + MakeHtmlPageTail()->bytes()));
+    for (bool (*const open)(CLMHtmlView&, const std::string&) : {goOn, loadPage}) {
+        QVERIFY(open(view, "lm://book/default/1/1/text"));
+        QCOMPARE(evaluate(view, "[...document.links].map(link => link.href + ' ' + link.textContent).join()"),
+                 "https://example.org/v/1 Sermon on John 3,https://example.org/2.mp4 https://example.org/2.mp4");
+        QCOMPARE(evaluate(view, "document.querySelectorAll('iframe, video').length"), 0);
     }
 }
 
