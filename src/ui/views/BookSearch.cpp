@@ -75,13 +75,16 @@ bool SearchBooks(CLMSearchParams request, const QString& query)
         return false;
     }
     request.AdjustDiacritics(query);
-    if (const SearchError error = PrepareSearch(request); error != SearchError::None) {
-        QString reason = ExplainSearchError(error, request);
-        if (error == SearchError::InvalidWord && request.kind == SearchKind::Phrase &&
-            request.origin == SearchOrigin::Ribbon)
-            reason +=
-                u' ' + MainWindow::tr("To search with AND, OR and brackets, untick \"Whole phrase\" under Search.");
-        ShowAppTaskDialogWithContent(MainWindow::get(), QStringLiteral("InvalidSearchString"), reason);
+    SearchError error = PrepareSearch(request);
+    // "Whole phrase" under Search stays ticked for days. Who writes AND, OR or brackets means these.
+    if (error == SearchError::InvalidWord && request.kind == SearchKind::Phrase &&
+        request.origin == SearchOrigin::Ribbon) {
+        request.kind = SearchKind::Text;
+        error = PrepareSearch(request);
+    }
+    if (error != SearchError::None) {
+        ShowAppTaskDialogWithContent(MainWindow::get(), QStringLiteral("InvalidSearchString"),
+                                     ExplainSearchError(error, request));
         return false;
     }
     return services.m_query->RunSearch(request) != nullptr;

@@ -496,6 +496,19 @@ private slots:
         QCOMPARE(store.GetAllBookmarks().size(), size_t(1));
     }
 
+    void operatorsCountAlsoWhereWholePhrasesAreLookedFor()
+    {
+        CLMSettings::Instance()->m_wholephrase = true;
+        m_frame->commands().run(findInBookCommand);
+        auto* const box = m_frame->findChild<QuickFindBox*>();
+        box->lineEdit()->clear();
+        QTest::keyClicks(box, "shone AND light");
+        QTest::keyClick(box, Qt::Key_Return);
+        CLMSettings::Instance()->m_wholephrase = false;
+        QCOMPARE(GetActiveDocument()->GetTitle(), "Search for \"shone AND light\" in KJV");
+        m_frame->documents().close(GetActiveDocument());
+    }
+
     void theSameBoxSearchesInTheBook()
     {
         auto* const box = m_frame->findChild<QuickFindBox*>();
