@@ -8,12 +8,14 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/UserArchive.h"
+#include "kit/CheckListBox.h"
 #include "kit/Icons.h"
 #include "kit/ProgressWnd.h"
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "library/Editions.h"
+#include "libraryui/BookNames.h"
 #include "libraryui/LibraryTree.h"
 #include "libraryui/SiteIcons.h"
 #include "libraryui/ownbooks/ItemDialogs.h"
@@ -56,6 +58,40 @@ struct KnownQuestion : TaskDialog {
     using TaskDialog::TaskDialog;
     bool eventFilter(QObject* button, QEvent* event) override { return CLMVistaDialog::eventFilter(button, event); }
 };
+
+/// Which of the books that he has removed the reader wants back.
+std::set<BookId> chooseRemoved(QWidget* parent, const std::vector<LMLibrary::_sBook>& books)
+{
+    const QString heading = CLMLibMan::tr("You have removed these books");
+    if (books.size() == 1) {
+        const QString question = CLMLibMan::tr("Their files are still there. Bring them back? If you answer \"No\", you "
+                                               "are asked again after the next start.\n\n%1");
+        const int answer =
+            ShowMessageTaskDialog(parent, question.arg(listedName(books[0])), heading, YesButton | NoButton);
+        return answer == idYes ? std::set{books[0].BOOKID} : std::set<BookId>();
+    }
+    CLMVistaDialog dialog(parent);
+    dialog.setWindowTitle(heading);
+    dialog.SetMainInstruction(heading);
+    dialog.SetMainIcon(QStringLiteral("library"));
+    dialog.setExplanation(CLMLibMan::tr("Their files are still there. Tick those that you want back. You are asked again "
+                                        "about the others after the next start."));
+    auto* const list = new CLMCheckListBox;
+    list->setAccessibleName(heading);
+    for (const LMLibrary::_sBook& book : books)
+        list->addCheckItem(listedName(book), false, int(book.BOOKID));
+    list->sortItems();
+    list->setCurrentRow(0);
+    dialog.body()->addWidget(list, 1);
+    dialog.addOkCancel();
+    list->setFocus();
+    std::set<BookId> wanted;
+    if (dialog.exec() == QDialog::Accepted)
+        for (int row = 0; row < list->count(); ++row)
+            if (list->item(row)->checkState() == Qt::Checked)
+                wanted.insert(BookId(list->item(row)->data(Qt::UserRole).toInt()));
+    return wanted;
+}
 
 } // namespace
 
@@ -502,19 +538,11 @@ void CLMLibMan::offerRemoved(LMVolinstall::Installed& installed)
 {
     std::erase_if(installed.removed,
                   [this](const LMLibrary::_sBook& book) { return m_leftAway.contains(book.BOOKID); });
-    QStringList titles;
-    for (const LMLibrary::_sBook& book : installed.removed)
-        titles += book.TITLE;
-    if (titles.isEmpty())
+    if (installed.removed.empty())
         return;
-    const bool areWanted =
-        ShowMessageTaskDialog(window(),
-                              tr("Their files are still there. Bring them back? If you answer \"No\", you are asked "
-                                 "again after the next start.\n\n%1")
-                                  .arg(titles.join(u'\n')),
-                              tr("You have removed these books"), YesButton | NoButton) == idYes;
+    const std::set<BookId> wanted = chooseRemoved(window(), installed.removed);
     for (LMLibrary::_sBook& book : installed.removed) {
-        if (areWanted) {
+        if (wanted.contains(book.BOOKID)) {
             book.PKID = m_library.AddBook(book);
             installed.books.push_back(book);
         } else {

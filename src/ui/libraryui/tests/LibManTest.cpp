@@ -422,6 +422,18 @@ private slots:
         QVERIFY(m_library->FindBook("Sermons"));
         QCOMPARE(m_library->FindBook("Sermons")->PARENTID, mine);
         QCOMPARE(scan({}), QStringList());
+
+        // Of several, those that he ticks.
+        LMUserBook::CSummaryInfo other(CLMAppPaths().GetBooksFolder() + "/other");
+        other.SetBookId(BookId(0xFF0002));
+        other.SetBookName("Diary");
+        LMUserBook::CreateUserBook(other);
+        QCOMPARE(scan({}), QStringList());
+        for (const char* const title : {"Sermons", "Diary"})
+            m_library->DeleteBook(m_library->FindBook(title)->PKID);
+        const auto tickFirst = [] { QTest::keyClick(QApplication::activeModalWidget()->focusWidget(), Qt::Key_Space); };
+        QCOMPARE(scan({"OK"}, tickFirst), QStringList(question));
+        QVERIFY(m_library->FindBook("Diary") && !m_library->FindBook("Sermons"));
     }
 
     void followsTheLibrary()
