@@ -533,6 +533,16 @@ std::uint32_t CLibrary::AddBook(const _sBook& book)
     });
 }
 
+void CLibrary::SetFolderOfMissing(lm::BookId book, std::uint32_t folder)
+{
+    change([&] {
+        sqlite3_statement(m_connection, "INSERT OR REPLACE INTO REMOVEDFROM VALUES ( ?, ? )")
+            .bind_all(book, folder)
+            .execute();
+        return true;
+    });
+}
+
 bool CLibrary::UpdateBook(const _sBook& book)
 {
     return book.PKID != 0 && change([&] {

@@ -103,6 +103,8 @@ public:
 
     /// The row with the record's BOOKID stays as it is when there is one; the answer is its PKID.
     std::uint32_t AddBook(const _sBook& book);
+    /// The folder into which the book comes when it is added one day.
+    void SetFolderOfMissing(lm::BookId book, std::uint32_t folder);
     bool UpdateBook(const _sBook& book);
     /// The book's file lies elsewhere now. Where the catalogue can only be read, this holds until the program ends.
     bool FollowFile(std::uint32_t book, const QString& path);

@@ -410,6 +410,12 @@ public:
     /// Its file lies nowhere any longer.
     bool isMissing(const _sBook& book) const { return !isAddress(book.LOCATION) && find(book.LOCATION).isEmpty(); }
 
+    /// For the day when its file has been found.
+    void keepFolder(const _sBook& book)
+    {
+        m_library.SetFolderOfMissing(BookId(book.BOOKID), folderFor(book.PARENTID, _EBookCategory(book.CATEGORY)));
+    }
+
     /// The file of a newer edition that the other library has; empty when there is none.
     QString findNewer(const _sBook& here, const _sBook& book) const
     {
@@ -761,10 +767,12 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             if (!same && here.CATEGORY == ebcUserBooks)
                 ownBooks.push_back(here);
         } catch (const std::exception& error) {
-            if (import.isMissing(*books[i]))
+            if (import.isMissing(*books[i])) {
+                import.keepFolder(*books[i]);
                 missing.push_back(books[i]->TITLE + QStringLiteral(": ") + books[i]->LOCATION);
-            else
+            } else {
                 fail(books[i]->TITLE, error);
+            }
         }
     }
     if (!missing.empty()) {

@@ -136,6 +136,11 @@ private slots:
         QVERIFY(second.came.empty());
         QCOMPARE(second.known, 2);
         QCOMPARE(QDir(CLMAppPaths().GetBooksFolder()).entryList({"*.zid"}).size(), 1);
+
+        // Its file has been found.
+        const std::uint32_t bibles = m_library->CategoryFolder(ebcBibles);
+        QVERIFY(m_library->AddBook({0, lm::BookId(4714), 1, "Gone", path("found.zid"), "S", bibles, ebcBibles}));
+        QCOMPARE(m_library->FindBook(4714)->PARENTID, folder->PKID);
     }
 
     void booksBesideTheDataFolderAreFoundOnTheOldDisk()
