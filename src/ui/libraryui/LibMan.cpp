@@ -64,8 +64,9 @@ std::set<BookId> chooseRemoved(QWidget* parent, const std::vector<LMLibrary::_sB
 {
     const QString heading = CLMLibMan::tr("You have removed these books");
     if (books.size() == 1) {
-        const QString question = CLMLibMan::tr("Their files are still there. Bring them back? If you answer \"No\", you "
-                                               "are asked again after the next start.\n\n%1");
+        const QString question =
+            CLMLibMan::tr("Their files are still there. Bring them back? If you answer \"No\", you "
+                          "are asked again after the next start.\n\n%1");
         const int answer =
             ShowMessageTaskDialog(parent, question.arg(listedName(books[0])), heading, YesButton | NoButton);
         return answer == idYes ? std::set{books[0].BOOKID} : std::set<BookId>();
@@ -74,8 +75,9 @@ std::set<BookId> chooseRemoved(QWidget* parent, const std::vector<LMLibrary::_sB
     dialog.setWindowTitle(heading);
     dialog.SetMainInstruction(heading);
     dialog.SetMainIcon(QStringLiteral("library"));
-    dialog.setExplanation(CLMLibMan::tr("Their files are still there. Tick those that you want back. You are asked again "
-                                        "about the others after the next start."));
+    dialog.setExplanation(
+        CLMLibMan::tr("Their files are still there. Tick those that you want back. You are asked again "
+                      "about the others after the next start."));
     auto* const list = new CLMCheckListBox;
     list->setAccessibleName(heading);
     for (const LMLibrary::_sBook& book : books)
