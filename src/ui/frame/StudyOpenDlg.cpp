@@ -1,5 +1,6 @@
 #include "frame/StudyOpenDlg.h"
 
+#include "base/TextOrder.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "kit/ReportTable.h"
@@ -42,10 +43,9 @@ std::string lm::newStudyViewEntry()
 CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
     : CLMVistaDialog(&window)
     , m_window(window)
-    , m_names(new ReportTable({tr("Name")}))
+    , m_names(new ReportTable({tr("Name"), tr("Modification Date")}))
     , m_contents(new ReportTable({tr("Document")}))
     , m_picture(new QLabel)
-    , m_time(new QLabel)
     , m_remove(new QPushButton(tr("Remove")))
 {
     setWindowTitle(tr("Open Study View"));
@@ -63,11 +63,10 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
     m_contents->setMinimumWidth(pictureSize.width());
     auto* const content = new QGridLayout;
     content->addWidget(new QLabel(tr("Study view name:")), 0, 0);
-    content->addWidget(m_names, 1, 0, 3, 1);
-    content->addWidget(m_remove, 4, 0, Qt::AlignLeft);
+    content->addWidget(m_names, 1, 0, 2, 1);
+    content->addWidget(m_remove, 3, 0, Qt::AlignLeft);
     content->addWidget(m_picture, 1, 1);
-    content->addWidget(m_time, 2, 1);
-    content->addWidget(m_contents, 3, 1);
+    content->addWidget(m_contents, 2, 1);
     content->setColumnStretch(0, 1);
     body()->addLayout(content);
 
@@ -86,12 +85,26 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
 
 void CLMStudyOpenDlg::FillStudyViewList()
 {
-    m_names->clear();
+    struct Saved {
+        QString name;
+        QDateTime time;
+        std::string entry;
+    };
+    std::vector<Saved> views;
     for (const std::string& entry : studyViewEntries()) {
         CLMStudyView view(entry, {});
+        const auto info = GetUserArchiveEntryInfo(entry);
         if (view.Load())
-            m_names->addRow({QString::fromStdString(view.m_name)}, QString::fromStdString(entry));
+            views.push_back({QString::fromStdString(view.m_name), QDateTime::fromSecsSinceEpoch(info ? info->time : 0), entry});
     }
+    // Several may have one name. Who types it means what he saved last.
+    std::ranges::sort(views, [](const Saved& one, const Saved& other) {
+        const int order = textOrder().compare(one.name, other.name);
+        return order < 0 || (order == 0 && one.time > other.time);
+    });
+    m_names->clear();
+    for (const auto& [name, time, entry] : views)
+        m_names->addRow({name, time}, QString::fromStdString(entry));
 }
 
 void CLMStudyOpenDlg::ShowSelection()
@@ -109,7 +122,6 @@ void CLMStudyOpenDlg::ShowSelection()
 
     m_contents->clear();
     m_picture->clear();
-    m_time->clear();
     if (!m_view)
         return;
     for (const CLMStudyViewEntry& document : m_view->m_documents)
@@ -118,9 +130,6 @@ void CLMStudyOpenDlg::ShowSelection()
     picture.setDevicePixelRatio(1);
     m_picture->setPixmap(picture);
     m_picture->setVisible(!picture.isNull());
-    if (const auto info = GetUserArchiveEntryInfo(entry))
-        m_time->setText(tr("Modification Date: %1")
-                            .arg(QLocale().toString(QDateTime::fromSecsSinceEpoch(info->time), QLocale::ShortFormat)));
 }
 
 void CLMStudyOpenDlg::RemoveSelected()

@@ -30,7 +30,6 @@ private:
     lm::ReportTable* m_names;
     lm::ReportTable* m_contents;
     QLabel* m_picture;
-    QLabel* m_time;
     QPushButton* m_remove;
     QPushButton* m_open = nullptr;
     std::optional<CLMStudyView> m_view;

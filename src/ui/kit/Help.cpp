@@ -18,8 +18,10 @@
 #include <QRegularExpression>
 #include <QScreen>
 #include <QShortcut>
+#include <QTextBlock>
 #include <QTextBrowser>
 #include <QToolBar>
+#include <QToolButton>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -64,12 +66,46 @@ public:
     void open(const QString& page) { setSource(QUrl(page)); }
 
 protected:
+    /// The keys of the main window's commands count in each window. These belong to the page that is read.
+    bool event(QEvent* event) override
+    {
+        if (event->type() == QEvent::ShortcutOverride) {
+            const auto& key = static_cast<QKeyEvent&>(*event);
+            event->setAccepted(key.matches(QKeySequence::Back) || key.matches(QKeySequence::SelectAll) ||
+                               key.matches(QKeySequence::Copy));
+            if (event->isAccepted())
+                return true;
+        }
+        return QTextBrowser::event(event);
+    }
+
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (event->matches(QKeySequence::Back))
+            return backward();
+        if (event->matches(QKeySequence::SelectAll))
+            return selectAll();
+        if (const QString link = linkInLine(); isReturn && !textCursor().hasSelection() && !link.isEmpty())
+            return setSource(source().resolved(QUrl(link)));
+        QTextBrowser::keyPressEvent(event);
+    }
+
     /// Whoever listens goes from line to line with a caret; others scroll.
     void focusInEvent(QFocusEvent* event) override
     {
         setTextInteractionFlags(Qt::TextBrowserInteraction |
                                 (QAccessible::isActive() ? Qt::TextSelectableByKeyboard : Qt::NoTextInteraction));
         QTextBrowser::focusInEvent(event);
+    }
+
+    QString linkInLine() const
+    {
+        const QTextBlock line = textCursor().block();
+        for (auto part = line.begin(); part != line.end(); ++part)
+            if (part.fragment().charFormat().isAnchor() && !part.fragment().charFormat().anchorHref().isEmpty())
+                return part.fragment().charFormat().anchorHref();
+        return {};
     }
 
     QVariant loadResource(int type, const QUrl& url) override
@@ -111,6 +147,8 @@ public:
         connect(m_pages, &QTextBrowser::backwardAvailable, back, &QAction::setEnabled);
         add("toc", tr("Contents"), [this] { open(contentsPage); });
         add("index", tr("Index"), [this] { open(indexPage); });
+        for (QToolButton* const button : tools->findChildren<QToolButton*>())
+            button->setFocusPolicy(Qt::TabFocus); // pages without links lead nowhere else
         new QShortcut(Qt::Key_Escape, this, [this] { close(); });
 
         m_pages->setFrameShape(QFrame::NoFrame);

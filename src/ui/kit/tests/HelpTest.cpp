@@ -46,6 +46,25 @@ private slots:
         QVERIFY(!shownPage()->toPlainText().isEmpty());
     }
 
+    void theKeysLeadThroughThePages()
+    {
+        ShowHelpContents(nullptr);
+        QTextBrowser* const pages = shownPage();
+        QVERIFY(QTest::qWaitForWindowActive(pages->window()));
+        pages->setTextInteractionFlags(pages->textInteractionFlags() | Qt::TextSelectableByKeyboard);
+        QTextCursor line = pages->document()->find("Reading");
+        line.clearSelection();
+        pages->setTextCursor(line);
+        QTest::keyClick(pages, Qt::Key_Return);
+        QVERIFY(pages->source() != QUrl("contents.html"));
+        QAction global; // as the main window has one
+        global.setShortcut(QKeySequence::Back);
+        global.setShortcutContext(Qt::ApplicationShortcut);
+        pages->window()->addAction(&global);
+        QTest::keyClick(pages, Qt::Key_Left, Qt::AltModifier);
+        QCOMPARE(pages->source(), QUrl("contents.html"));
+    }
+
     void whoClosesItIsBackWhereHeWas()
     {
         QWidget book, other;
