@@ -4,6 +4,7 @@
 #include "frame/CustomizeDialog.h"
 #include "frame/DisplayGalleries.h"
 #include "frame/QuickFindBox.h"
+#include "kit/DoubleClicks.h"
 #include "kit/Icons.h"
 #include "kit/PartNames.h"
 #include "kit/Ribbon.h"
@@ -395,6 +396,8 @@ private:
             return addDisplayGallery(m_window, group, control.command);
         if (control.kind == Control::check)
             return group.addCheckBox(action(control.command));
+        // Who double-clicks everything wants the text once.
+        action(control.command)->setProperty(DoubleClicks::isOneClick, control.command == pasteCommand);
         group.addButton(action(control.command), makeMenuOf(control, group),
                         control.kind == Control::large ? RibbonButton::large : RibbonButton::small);
     }

@@ -138,6 +138,9 @@ void CLMStudyOpenDlg::RemoveSelected()
         return;
     RemoveUserArchiveEntry(m_view->m_strEntryName);
     RemoveUserArchiveEntry(m_view->m_strEntryName + ".layout");
+    const int row = m_names->currentIndex().row();
     FillStudyViewList();
+    m_names->setCurrentIndex(m_names->model()->index(std::min(row, m_names->model()->rowCount() - 1), 0));
+    m_names->setFocus();
     ShowSelection();
 }

@@ -1,5 +1,6 @@
 #include "kit/RibbonButton.h"
 
+#include "kit/DoubleClicks.h"
 #include "kit/TaskPanel.h"
 #include "kit/Theme.h"
 
@@ -58,6 +59,7 @@ RibbonButton::RibbonButton(QAction* action, QMenu* menu, Shape shape, QWidget* p
     setAttribute(Qt::WA_Hover);
     setMouseTracking(true);
     setFocusPolicy(Qt::TabFocus);
+    setProperty(DoubleClicks::isOneClick, action->property(DoubleClicks::isOneClick));
     setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
     connect(action, &QAction::changed, this, &RibbonButton::showAction);
     connect(this, &QAbstractButton::clicked, this, [this] {

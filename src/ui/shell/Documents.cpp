@@ -128,9 +128,16 @@ void Documents::end(CLMDocBase* document)
         m_active = nullptr;
         emit activated(nullptr);
     }
+    CLMDocBase* const before = m_recent.empty() ? nullptr : m_recent.front();
     emit closed(document);
-    if (wasActive && !m_active && !m_documents.empty())
-        activate(m_recent.empty() ? m_documents.back() : m_recent.front());
+    // The tab beside it may have come forward. The reader goes back to where he was, be it a window of its own.
+    CLMDocBase* next = m_active;
+    if (std::ranges::find(m_documents, before) != m_documents.end())
+        next = before;
+    else if (!next && !m_documents.empty())
+        next = m_documents.back();
+    if (wasActive && next != m_active)
+        activate(next);
     // The command that closes it may come from its own window.
     document->GetMainView()->deleteLater();
     document->deleteLater();

@@ -7,6 +7,8 @@
 
 #include <QRegularExpression>
 
+#include <set>
+
 namespace lm
 {
 
@@ -42,6 +44,18 @@ bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, 
                                 [&](const auto& title) { return title.name == name; }));
 }
 
+/// "Psalm 23", "Romans 8" and "1 Cor 13". Behind the name of somebody who may be written about, or a short one, a number
+/// counts anything: "Mark 3", "Acts 2", "is 5". A comma leaves open whether a verse follows.
+bool isChapter(const QString& text, const BCVRange& range, const QString& rest)
+{
+    static const std::set<std::uint32_t> peopleAndWords{4,  6,  7,  8,  15, 17, 18, 27, 29, 30,
+                                                        32, 33, 40, 41, 42, 43, 44, 56, 59, 65};
+    static const QRegularExpression name("^(?:[1-4]\\s?\\p{Lu}|Ps|\\p{Lu}[\\pL ]{4,})[\\pL ]*\\s\\d+$"),
+        end("^(?:[)\\];!?\"”»]|\\.?\\s)");
+    constexpr std::uint32_t revelation = 66;
+    return range.start.b <= revelation && !peopleAndWords.contains(range.start.b) && text.contains(name) && rest.contains(end);
+}
+
 } // namespace
 
 std::optional<TypedReference> findTypedReference(const QString& text, const CLMBookMap& map,
@@ -75,7 +89,8 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
                     (end < text.size() && text[end] == '.' && reference.contains(date));
         if (!range.IsEmpty())
             return TypedReference{starts[i], end, MakeBcvUrl(bible, range, "UserBook"),
-                                  !isUnclear && isVerse(reference, range, map, translation)};
+                                  !isUnclear && (isVerse(reference, range, map, translation) ||
+                                                 isChapter(reference, range, text.mid(end)))};
     }
     return {};
 }

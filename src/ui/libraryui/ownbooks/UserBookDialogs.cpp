@@ -66,7 +66,7 @@ CLMUserBookAddVerseDialog::CLMUserBookAddVerseDialog(QWidget* parent, const QStr
     m_verse->setCompleter(nullptr);
     form()->addRow(chapter + ':', m_verse);
     QLineEdit* const name = addNameField(tr("Caption:"));
-    name->setReadOnly(true); // the contents call it so
+    name->setEnabled(false); // the contents call it so
     name->setPlaceholderText(tr("The chapter doesn't have this verse"));
     const auto update = [=, this] {
         const BCV* const chosen = FindChosen();
