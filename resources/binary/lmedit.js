@@ -803,7 +803,7 @@ function beginStep(event) {
 function stayBehindWords(event) {
     const place = event.detail > 1 && event.button === 0 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
     const { startContainer: text, startOffset } = place ?? {};
-    if (text?.nodeType !== Node.TEXT_NODE || !editedText.isContentEditable)
+    if (text?.nodeType !== Node.TEXT_NODE)
         return;
     const [before, behind] = [startOffset - 1, startOffset].map(start => {
         const letter = document.createRange();
@@ -816,7 +816,8 @@ function stayBehindWords(event) {
     if (!isBelow && !isBehind)
         return;
     event.preventDefault();
-    markFrom(event);
+    if (editedText.isContentEditable) // else his first letter begins where the first click was
+        markFrom(event);
 }
 
 /** Who follows a link while he writes goes on where he was, not in its words. */

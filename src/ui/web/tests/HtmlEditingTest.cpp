@@ -1868,12 +1868,15 @@ void HtmlEditingTest::whoClicksOftenBehindHisWordsWritesOn()
     m_editing->ShowText("<p>Our mill had two wheels. </p>");
     QVERIFY(settle());
     const int line = evaluate(*m_view, "getTextElement().firstChild.getBoundingClientRect().top").toInt() + 9;
-    for (const QPoint place : {QPoint(380, line), QPoint(100, 250)}) {
-        QTest::mouseClick(page, Qt::LeftButton, {}, place);
-        QTest::mouseDClick(page, Qt::LeftButton, {}, place);
-        QTest::mouseClick(page, Qt::LeftButton, {}, place);
-        QVERIFY(settle());
-        QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "");
+    for (const bool isWriting : {true, false}) { // else he begins to write there with the next letter
+        evaluate(*m_view, QString("getTextElement().contentEditable = %1").arg(isWriting));
+        for (const QPoint place : {QPoint(380, line), QPoint(100, 250)}) {
+            QTest::mouseClick(page, Qt::LeftButton, {}, place);
+            QTest::mouseDClick(page, Qt::LeftButton, {}, place);
+            QTest::mouseClick(page, Qt::LeftButton, {}, place);
+            QVERIFY(settle());
+            QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "");
+        }
     }
 }
 
