@@ -123,6 +123,7 @@ void Documents::end(CLMDocBase* document)
     m_syncObject.Unregister(document);
     std::erase(m_documents, document);
     std::erase(m_recent, document);
+    std::erase(m_recentBefore, document);
     const bool wasActive = document == m_active;
     if (wasActive) {
         m_active = nullptr;
@@ -169,4 +170,16 @@ void Documents::activate(CLMDocBase* document)
         m_recent.insert(m_recent.begin(), document);
     }
     emit activated(document);
+}
+
+void Documents::passTo(CLMDocBase* document)
+{
+    constexpr int moment = 1000; // in milliseconds
+    if (!m_sincePassed.isValid() || m_sincePassed.hasExpired(moment))
+        m_recentBefore = m_recent;
+    m_sincePassed.start();
+    activate(document);
+    m_recent = m_recentBefore;
+    std::erase(m_recent, document);
+    m_recent.insert(m_recent.begin(), document);
 }

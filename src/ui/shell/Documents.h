@@ -2,6 +2,8 @@
 
 #include "shell/Document.h"
 
+#include <QElapsedTimer>
+
 namespace lm
 {
 
@@ -59,6 +61,8 @@ public:
     const std::vector<CLMDocBase*>& recent() const { return m_recent; }
     /// Also brings it to sight: the active one may lie behind others.
     void activate(CLMDocBase* document);
+    /// The same for keys that lead from one to the next: with those that he only passes he hasn't worked.
+    void passTo(CLMDocBase* document);
 
     template <class Document>
     Document* find() const
@@ -86,6 +90,8 @@ private:
     std::vector<DocumentKind> m_kinds;
     std::vector<CLMDocBase*> m_documents;
     std::vector<CLMDocBase*> m_recent;
+    std::vector<CLMDocBase*> m_recentBefore; ///< the first of those that he passes
+    QElapsedTimer m_sincePassed;
     CLMDocBase* m_active = nullptr;
 };
 

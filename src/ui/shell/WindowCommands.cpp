@@ -230,7 +230,7 @@ void MainWindow::addWindowKeys()
             const std::vector<CLMDocBase*> all = documentsInOrder();
             const auto active = std::ranges::find(all, m_documents.active());
             if (active != all.end())
-                m_documents.activate(all[(active - all.begin() + step + all.size()) % all.size()]);
+                m_documents.passTo(all[(active - all.begin() + step + all.size()) % all.size()]);
         });
     };
     for (const int key : {Qt::Key_Tab, Qt::Key_F6}) {

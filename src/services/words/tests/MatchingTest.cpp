@@ -30,6 +30,7 @@ private slots:
         row("u\u0308ber", "über", Never);
         row("corazon", "corazón", WithDiacritics);
         row("ano", "año", Always);
+        row("coeur", "cœur", WithDiacritics);
         row("λογος", "λόγος", WithDiacritics);
         row("λ\u03CCγος", "λ\u1F79γος", Never);
         row("λο\u0301γος", "λόγος", Never);

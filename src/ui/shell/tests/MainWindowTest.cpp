@@ -339,6 +339,29 @@ private slots:
         }
     }
 
+    /// Be it a window of its own, and whatever he has passed on his way.
+    void whoClosesAWindowIsBackWhereHeWorked()
+    {
+        Program program;
+        PassageDoc* const first = program.open();
+        program.open();
+        PassageDoc* const detached = program.open();
+        PassageDoc* const last = program.open();
+        program.floatView(detached);
+        program.documents().activate(detached);
+        program.documents().activate(last);
+        QVERIFY(program.documents().close(last));
+        QCOMPARE(GetActiveDocument(), detached);
+
+        program.documents().activate(first);
+        QTest::qWait(0);
+        for (const auto& document : std::vector(program.documents().all()))
+            program.documents().passTo(document);
+        QCOMPARE(GetActiveDocument(), detached);
+        QVERIFY(program.documents().close(detached));
+        QCOMPARE(GetActiveDocument(), first);
+    }
+
     void whoComesBackFromAnotherProgramGoesOnWhereHeWas()
     {
         Program program;
