@@ -453,13 +453,12 @@ Ribbon::Ribbon(QWidget* parent)
             m_pageBefore = m_tabPages[tab];
     });
     connect(m_tabs, &QTabBar::tabBarClicked, this, [this](int tab) {
-        // The second half of a double click comes as one of its own.
-        if (!m_sinceClick.isValid() || m_sinceClick.hasExpired(QApplication::doubleClickInterval())) {
-            m_sinceClick.start();
+        if (!std::exchange(m_isSecondHalf, false))
             m_isOnCurrentTab = tab == m_tabs->currentIndex();
-        }
         openPage();
     });
+    // The second half of a double click comes as a click of its own, too.
+    connect(m_tabs, &QTabBar::tabBarDoubleClicked, this, [this] { m_isSecondHalf = true; });
     // Once the click is over: a ribbon that folds must not open a page by the same one.
     connect(
         m_tabs, &QTabBar::tabBarDoubleClicked, this,

@@ -2,7 +2,6 @@
 
 #include "kit/RibbonButton.h"
 
-#include <QElapsedTimer>
 #include <QIcon>
 #include <QWidget>
 
@@ -194,7 +193,7 @@ private:
     bool m_isTabKept = false;           ///< until he does something
     QList<QAction*> m_quickAccess;
     bool m_isFolded = false;
-    QElapsedTimer m_sinceClick; ///< on a tab
+    bool m_isSecondHalf = false; ///< of a double click on a tab
     bool m_isOnCurrentTab = true;
 };
 
