@@ -1,9 +1,11 @@
 #include "searchui/QueryReading.h"
 
+#include "base/FoldDiacritics.h"
 #include "base/WordMatching.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/WordList.h"
+#include "books/user/SummaryInfo.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
@@ -248,9 +250,37 @@ QString advisePassage(const CLMSearchParams& request, CLMBookCache& books)
                                                  : tr("This is a passage. To go there, press Ctrl+L and type it.");
 }
 
+/// The first title below the section that has the words.
+static QString findTitle(const CLMBookStructure& structure, std::int32_t section, const QString& words)
+{
+    for (const CLMBookStructure::Child& child : structure.GetChildKeys(section)) {
+        if (FoldDiacritics(child.title).contains(words, Qt::CaseInsensitive))
+            return child.title;
+        if (const QString below = findTitle(structure, child.key, words); !below.isEmpty())
+            return below;
+    }
+    return {};
+}
+
+/// In a book of his own the reader remembers what he has called an item, and may not have written that in it.
+static QString adviseTitle(const CLMSearchParams& request, CLMBookCache& books)
+{
+    if (request.kind != SearchKind::Text && request.kind != SearchKind::Phrase)
+        return {};
+    const QString words = FoldDiacritics(request.GetSearchString());
+    for (const BookId id : request.books) {
+        const CLMBookPtr own = LMUserBook::isUserBookNumber(id) ? books.GetBook(id) : nullptr;
+        if (const QString title = own ? findTitle(*own->GetStructure(), 0, words) : QString(); !title.isEmpty())
+            return tr("This stands in the title of \"%1\". To look in titles, search for \"Text in Titles\".").arg(title);
+    }
+    return {};
+}
+
 QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books)
 {
     if (const QString advice = advisePassage(request, books); !advice.isEmpty())
+        return advice;
+    if (const QString advice = adviseTitle(request, books); !advice.isEmpty())
         return advice;
     if (request.kind == SearchKind::References)
         return tr("Look for a longer passage, or in more books.");
