@@ -1,4 +1,5 @@
--- A user book that follows the Bible: a topic for each book, a subtopic for each of its chapters.
+-- A user book that follows the Bible: a topic for each book, a subtopic for each of its chapters. Whoever makes it may say
+-- in ASKED what books are called, and how many chapters they have in his Bible.
 
 create temp table BOOKS (N integer primary key, NAME text, CHAPTERS integer);
 insert into BOOKS (NAME, CHAPTERS) values
@@ -15,6 +16,9 @@ insert into BOOKS (NAME, CHAPTERS) values
     ('1 Peter', 5), ('2 Peter', 3), ('1 John', 5), ('2 John', 1), ('3 John', 1), ('Jude', 1),
     ('Revelation', 22);
 
+create temp table if not exists ASKED (N integer primary key, NAME text, CHAPTERS integer);
+update BOOKS set NAME = ASKED.NAME, CHAPTERS = ASKED.CHAPTERS from ASKED where ASKED.N = BOOKS.N;
+
 insert into TOPICS (PKID, CAPTION) select 0x20000000 + N, NAME from BOOKS;
 insert into VSYNC (SECTIONID, BCV) select 0x20000000 + N, N from BOOKS;
 
@@ -30,3 +34,4 @@ insert into VSYNC (SECTIONID, BCV) select PKID, BOOK + CHAPTER * 256 from CHAPTE
 
 drop table CHAPTERS;
 drop table BOOKS;
+drop table ASKED;

@@ -276,13 +276,13 @@ void UserBookTest::chaptersAreCalledByTheReadersNamesOfTheirBooks()
     header.SetBookId(bookId);
     header.SetBookName(QStringLiteral("Notizen"));
     header.SetUserBookType(Organisation::Verses);
-    LMUserBook::CreateUserBook(header, {"1. Mose", "2. Mose"});
+    LMUserBook::CreateUserBook(header, {{"1. Mose", 50}, {"2. Mose", 41}});
     const auto verses = open(header.GetDatabasePath())->GetUserBookStructure();
     const auto titleOf = [&](const BCV& place) {
         return verses->GetTitle(verses->FindKey(Reference(place), true).value());
     };
     QCOMPARE(titleOf({1, 0, 0}), "1. Mose");
-    QCOMPARE(titleOf({2, 40, 0}), "2. Mose 40");
+    QCOMPARE(titleOf({2, 41, 0}), "2. Mose 41");
     QCOMPARE(titleOf({19, 23, 0}), "Psalm 23");
 }
 

@@ -111,23 +111,6 @@ void makeTables(sqlite3x::sqlite3_connection& database, Organisation organisatio
     transaction.commit();
 }
 
-/// Chapters are called by their book.
-void nameBooks(sqlite3x::sqlite3_connection& database, const std::vector<std::string>& names)
-{
-    sqlite3x::sqlite3_txn transaction(database);
-    std::int32_t topic = 0x20000000;
-    for (const std::string& name : names) {
-        ++topic;
-        sqlite3_statement(database,
-                          "update SUBTOPICS set CAPTION = ?1 || substr(SUBTOPICS.CAPTION, length(TOPICS.CAPTION) + 1) "
-                          "from TOPICS where TOPICS.PKID = ?2 and SUBTOPICS.TOPICID = ?2")
-            .bind_all(name, topic)
-            .execute();
-        sqlite3_statement(database, "update TOPICS set CAPTION = ? where PKID = ?").bind_all(name, topic).execute();
-    }
-    transaction.commit();
-}
-
 /// Where the file's header keeps the highest key that a deleted item had.
 std::string highestDeleted(ItemKind kind)
 {
@@ -180,7 +163,7 @@ QString keepReplaced(const CSummaryInfo& header)
 
 } // namespace
 
-void CreateUserBook(const CSummaryInfo& header, const std::vector<std::string>& biblicalBooks)
+void CreateUserBook(const CSummaryInfo& header, const std::vector<BiblicalBook>& biblicalBooks)
 {
     const QString path = header.GetDatabasePath();
     if (QFile::exists(path))
@@ -188,9 +171,12 @@ void CreateUserBook(const CSummaryInfo& header, const std::vector<std::string>& 
 
     // It comes to the disk when it is complete.
     sqlite3x::sqlite3_connection database(QStringLiteral(":memory:"));
+    database.execute("create temp table ASKED (N integer primary key, NAME text, CHAPTERS integer)");
+    for (const BiblicalBook& book : biblicalBooks)
+        sqlite3_statement(database, "insert into ASKED (NAME, CHAPTERS) values (?, ?)")
+            .bind_all(book.name, book.chapters)
+            .execute();
     makeTables(database, header.GetUserBookType());
-    if (header.GetUserBookType() == Organisation::Verses)
-        nameBooks(database, biblicalBooks);
 
     sqlite3_int64 size = 0;
     const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(

@@ -23,9 +23,13 @@ constexpr ItemKind KindOf(std::int32_t key)
     return key == 0 ? ItemKind::Root : kind > 2 ? ItemKind::None : static_cast<ItemKind>(kind);
 }
 
+struct BiblicalBook {
+    std::string name;
+    int chapters;
+};
 /// Makes the database of a new book whose header is written. Throws a std::exception that says why it can't. A book by
-/// verses calls those of the Bible by the names, from Genesis on; without them in English.
-void CreateUserBook(const CSummaryInfo& header, const std::vector<std::string>& biblicalBooks = {});
+/// verses has those of the Bible, from Genesis on, as they are given; without them as the King James Version has them.
+void CreateUserBook(const CSummaryInfo& header, const std::vector<BiblicalBook>& biblicalBooks = {});
 
 /// Writes the header of a book anew that was lost: what the library knows, and what the tables tell. Throws a
 /// std::exception when it can't be done.

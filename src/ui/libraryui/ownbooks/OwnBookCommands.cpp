@@ -54,13 +54,20 @@ bool hasWholeBible(const std::string& translation)
     return !services().m_bookMap->GetBookNames(translation, 1).empty();
 }
 
-/// As the default Bible does.
-std::vector<std::string> nameBiblicalBooks()
+/// As the default Bible has them.
+std::vector<LMUserBook::BiblicalBook> listBiblicalBooks(const std::string& translation)
 {
-    std::vector<std::string> names;
-    for (const CLMBookMap::Book& book : services().m_bookMap->GetBookList(CLMBookMap::usualNumbering))
-        names.push_back(FormatReadingRange(*services().m_bookMap, BCV(book.number, 0, 0)));
-    return names;
+    const CLMBookMap& map = *services().m_bookMap;
+    std::vector<LMUserBook::BiblicalBook> books;
+    for (const CLMBookMap::Book& book : map.GetBookList(CLMBookMap::usualNumbering)) {
+        const BCV whole(book.number, 0, 0);
+        std::vector<BCV> verses = map.GetVerses(translation, {whole, whole});
+        if (verses.empty()) // that Bible lacks the book
+            verses = map.GetVerses(CLMBookMap::usualNumbering, {whole, whole});
+        const auto last = std::ranges::max_element(verses, {}, &BCV::c);
+        books.push_back({FormatReadingRange(map, whole), last == verses.end() ? 1 : int(last->c)});
+    }
+    return books;
 }
 
 } // namespace
@@ -92,7 +99,7 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
         header.SetUserBookType(dialog.GetOrganisation());
         if (const BookPtr bible = FindDefaultBible(library()); bible && hasWholeBible(bible->TRANSLATION.toStdString()))
             header.SetNumbering(bible->TRANSLATION.toStdString());
-        LMUserBook::CreateUserBook(header, nameBiblicalBooks());
+        LMUserBook::CreateUserBook(header, listBiblicalBooks(header.GetNumbering()));
     } catch (const std::exception& error) {
         QDir(path).removeRecursively();
         ShowMessageTaskDialog(parent, reasonOf(error), QObject::tr("The book can't be made"), OkButton,
