@@ -190,6 +190,12 @@ std::optional<std::int32_t> CLMWordUserBookStructure::FindLetterTopic(QChar lett
     return {};
 }
 
+std::optional<std::int32_t> CLMWordUserBookStructure::FindLetterTopicOf(const QString& name) const
+{
+    const auto letter = std::ranges::find_if(name, [](QChar c) { return c.isLetter(); });
+    return letter == name.end() ? std::nullopt : FindLetterTopic(*letter);
+}
+
 bool CLMWordUserBookStructure::AddSync(std::int32_t key, const Reference& reference)
 {
     return reference.GetKind() != Reference::Kind::Word || m_book->AddWordSync(key, reference.GetWord());
@@ -202,7 +208,7 @@ void CLMWordUserBookStructure::UpdateSync(std::int32_t key, const Reference& ref
     m_book->DeleteWordSync(key);
     m_book->AddWordSync(key, reference.GetWord());
     // A word that begins otherwise now stands under that letter, if the book has it.
-    const auto letter = reference.GetWord().isEmpty() ? std::nullopt : FindLetterTopic(reference.GetWord().front());
+    const auto letter = FindLetterTopicOf(reference.GetWord());
     if (letter && KindOf(key) == ItemKind::Subtopic)
         m_book->SetSubtopicParent(key, *letter);
 }

@@ -67,6 +67,8 @@ public:
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
     /// The topic of a letter, in either case and with any accent.
     std::optional<std::int32_t> FindLetterTopic(QChar letter) const;
+    /// The same for the first letter of a name: that of "12 Apostles" is A.
+    std::optional<std::int32_t> FindLetterTopicOf(const QString& name) const;
 
 private:
     bool AddSync(std::int32_t key, const CLMBookReference& reference) override;

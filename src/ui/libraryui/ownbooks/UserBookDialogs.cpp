@@ -147,7 +147,7 @@ QString CLMUserBookAddWordItemDialog::GetNewTopic() const
 bool CLMUserBookAddWordItemDialog::isComplete() const
 {
     const QString topic = GetNewTopic();
-    const bool hasTopic = m_topics->count() > 0 || (!topic.isEmpty() && m_book.FindLetterTopic(topic.front()));
+    const bool hasTopic = m_topics->count() > 0 || m_book.FindLetterTopicOf(topic);
     return CLMUserBookAddItemDialog::isComplete() && hasTopic;
 }
 
@@ -157,7 +157,7 @@ CLMUserBookAddWordTopicDialog::CLMUserBookAddWordTopicDialog(QWidget* parent, co
     , m_book(book)
 {
     QLineEdit* const alpha = addFixedField(*this, *form(), tr("Alpha:"), letter);
-    alpha->setPlaceholderText(tr("A name has to begin with A to Z"));
+    alpha->setPlaceholderText(tr("A name needs a letter from A to Z"));
     QLineEdit* const name = addNameField(tr("Topic &Name:"));
     name->setText(tr("%1 - New Item").arg(letter));
     connect(name, &QLineEdit::textChanged, alpha,
@@ -167,6 +167,5 @@ CLMUserBookAddWordTopicDialog::CLMUserBookAddWordTopicDialog(QWidget* parent, co
 
 std::optional<std::int32_t> CLMUserBookAddWordTopicDialog::GetLetter() const
 {
-    const QString name = GetName();
-    return name.isEmpty() ? std::nullopt : m_book.FindLetterTopic(name.front());
+    return m_book.FindLetterTopicOf(GetName());
 }

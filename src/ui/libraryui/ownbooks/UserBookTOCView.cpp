@@ -178,7 +178,7 @@ void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
     const auto add = [&] {
         std::int32_t place = dialog.GetTopic();
         if (const QString name = dialog.GetNewTopic(); !name.isEmpty()) {
-            place = m_book->AddItem(book.FindLetterTopic(name.front()).value_or(0), name, CLMBookReference(name));
+            place = m_book->AddItem(book.FindLetterTopicOf(name).value_or(0), name, CLMBookReference(name));
             if (!place)
                 return false;
         }

@@ -154,12 +154,14 @@ private slots:
         dialog.show();
         auto* const letter = dialog.findChildren<QLineEdit*>().front();
         auto* const name = dialog.findChildren<QLineEdit*>().back();
-        for (const QString word : {"ἀγάπη", "1. Korinther"}) {
+        for (const QString word : {"ἀγάπη", "2026"}) {
             name->setText(word);
             QTest::keyClick(name, Qt::Key_Return);
             QVERIFY(dialog.isVisible());
             QVERIFY(letter->text().isEmpty() && !letter->placeholderText().isEmpty()); // which says why
         }
+        name->setText("1. Korinther");
+        QCOMPARE(letter->text(), "K");
         name->setText("épître");
         QCOMPARE(letter->text(), "E");
         QTest::keyClick(name, Qt::Key_Return);
