@@ -74,8 +74,7 @@ QString FoldDiacritics(QString text)
         out += letter != nothing;
     }
     text.truncate(out - text.constData());
-    for (const auto& [joined, apart] :
-         {std::pair(u'œ', "oe"), {u'Œ', "Oe"}, {u'æ', "ae"}, {u'Æ', "Ae"}})
+    for (const auto& [joined, apart] : {std::pair(u'œ', "oe"), {u'Œ', "Oe"}, {u'æ', "ae"}, {u'Æ', "Ae"}})
         if (text.contains(joined))
             text.replace(joined, QLatin1String(apart));
     return text;

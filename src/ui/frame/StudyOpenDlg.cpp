@@ -95,7 +95,8 @@ void CLMStudyOpenDlg::FillStudyViewList()
         CLMStudyView view(entry, {});
         const auto info = GetUserArchiveEntryInfo(entry);
         if (view.Load())
-            views.push_back({QString::fromStdString(view.m_name), QDateTime::fromSecsSinceEpoch(info ? info->time : 0), entry});
+            views.push_back(
+                {QString::fromStdString(view.m_name), QDateTime::fromSecsSinceEpoch(info ? info->time : 0), entry});
     }
     // Several may have one name. Who types it means what he saved last.
     std::ranges::sort(views, [](const Saved& one, const Saved& other) {

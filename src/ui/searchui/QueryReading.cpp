@@ -271,7 +271,8 @@ static QString adviseTitle(const CLMSearchParams& request, CLMBookCache& books)
     for (const BookId id : request.books) {
         const CLMBookPtr own = LMUserBook::isUserBookNumber(id) ? books.GetBook(id) : nullptr;
         if (const QString title = own ? findTitle(*own->GetStructure(), 0, words) : QString(); !title.isEmpty())
-            return tr("This stands in the title of \"%1\". To look in titles, search for \"Text in Titles\".").arg(title);
+            return tr("This stands in the title of \"%1\". To look in titles, search for \"Text in Titles\".")
+                .arg(title);
     }
     return {};
 }

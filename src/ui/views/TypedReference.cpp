@@ -44,8 +44,8 @@ bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, 
                                 [&](const auto& title) { return title.name == name; }));
 }
 
-/// "Psalm 23", "Romans 8" and "1 Cor 13". Behind the name of somebody who may be written about, or a short one, a number
-/// counts anything: "Mark 3", "Acts 2", "is 5". A comma leaves open whether a verse follows.
+/// "Psalm 23", "Romans 8" and "1 Cor 13". Behind the name of somebody who may be written about, or a short one, a
+/// number counts anything: "Mark 3", "Acts 2", "is 5". A comma leaves open whether a verse follows.
 bool isChapter(const QString& text, const BCVRange& range, const QString& rest)
 {
     static const std::set<std::uint32_t> peopleAndWords{4,  6,  7,  8,  15, 17, 18, 27, 29, 30,
@@ -53,7 +53,8 @@ bool isChapter(const QString& text, const BCVRange& range, const QString& rest)
     static const QRegularExpression name("^(?:[1-4]\\s?\\p{Lu}|Ps|\\p{Lu}[\\pL ]{4,})[\\pL ]*\\s\\d+$"),
         end("^(?:[)\\];!?\"”»]|\\.?\\s)");
     constexpr std::uint32_t revelation = 66;
-    return range.start.b <= revelation && !peopleAndWords.contains(range.start.b) && text.contains(name) && rest.contains(end);
+    return range.start.b <= revelation && !peopleAndWords.contains(range.start.b) && text.contains(name) &&
+           rest.contains(end);
 }
 
 } // namespace

@@ -65,9 +65,10 @@ private slots:
                                         "Joh 3,16 ", "1 Joh 1,9f ", "Joh 3, 16f ", "Am 5.1 ", "Jn 3.5.",
                                         "of Psalm 23. ", "(Romans 8)", "1 Cor 13 ", "Ps 23 ", "Song of Solomon 2 "})
             QVERIFY2(isVerse(verse), verse);
-        for (const char* const other : {"John 3 ", "Jude 30 ", "let 3 ", "am 3,5 ", "it must be 3 ", "Susanna 3 ",
-                                        "on page 3 ", "1 Joh.4, ", "1. Jn 4:18 ", "Ruth 4, 1 ", "am 5.1. ", "Mi 3.5.",
-                                       "Mark 3 ", "Acts 2 ", "Is 5 ", "romans 8 ", "Psalm 23, ", "Psalm 23.", "Romans 80 "})
+        for (const char* const other :
+             {"John 3 ", "Jude 30 ", "let 3 ", "am 3,5 ", "it must be 3 ", "Susanna 3 ", "on page 3 ", "1 Joh.4, ",
+              "1. Jn 4:18 ", "Ruth 4, 1 ", "am 5.1. ", "Mi 3.5.", "Mark 3 ", "Acts 2 ", "Is 5 ", "romans 8 ",
+              "Psalm 23, ", "Psalm 23.", "Romans 80 "})
             QVERIFY2(!isVerse(other), other);
     }
 
