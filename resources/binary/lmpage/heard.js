@@ -29,7 +29,13 @@ function getWordBefore(number) {
     return "";
 }
 
-/** The sign of a note says nothing, and a Strong's number not which word it belongs to. */
+/** What its address calls it. */
+function getPictureName(link) {
+    const name = link.getAttribute("href")?.match(/\/\/media\/[^/]*\/[^/]*\/[^/]*\/([^/]+)/)?.[1];
+    return name && decodeURIComponent(name.replaceAll("+", " "));
+}
+
+/** The signs of notes and pictures say nothing, and a Strong's number not which word it belongs to. */
 function nameNotes() {
     let name = "Note";
     for (const link of getTextElement().querySelectorAll("a")) {
@@ -40,6 +46,8 @@ function nameNotes() {
             link.ariaLabel = name;
         else if (/^[GH]\d+$/.test(text))
             link.ariaLabel = `${getWordBefore(link)} ${text}`;
+        else if (!/[\p{L}\p{N}]/u.test(text) && getPictureName(link))
+            link.ariaLabel = `Picture: ${getPictureName(link)}`;
     }
 }
 

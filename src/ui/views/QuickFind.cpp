@@ -210,7 +210,7 @@ bool goTo(const CLMBookReference& place)
     if (!GoToReference(place))
         return false;
     auto* const book = dynamic_cast<CLMBookDoc*>(GetActiveDocument());
-    if (book && book != window && !lm::isInSight(*window->GetMainView()))
+    if (book && window && book != window && !lm::isInSight(*window->GetMainView()))
         book->ComeFrom(window);
     return true;
 }
@@ -221,9 +221,9 @@ bool goTo(const CLMBookReference& place)
 bool QuickFind(const QString& text)
 {
     const CLMDocBase* const window = GetActiveDocument();
-    if (!window)
-        return refuse("QuickFindRequiresBook", text);
     const LM::CLMGlobalObjects& services = LM::services();
+    if (!window && !FindDefaultBible(*services.m_library))
+        return refuse("QuickFindRequiresBook", text);
     const auto* const book = dynamic_cast<const CLMBookDoc*>(window);
     const auto isNone = [](const CLMBookReference& place) { return place.GetKind() == CLMBookReference::Kind::None; };
 
