@@ -88,7 +88,7 @@ void QuickFindBox::focusInEvent(QFocusEvent* event)
     HistoryBox::focusInEvent(event);
     if (event->reason() != Qt::MouseFocusReason)
         return;
-    m_entered.start();
+    m_isEntering = true;
     QTimer::singleShot(0, lineEdit(), &QLineEdit::selectAll); // the click still sets the caret
 }
 
@@ -97,10 +97,14 @@ bool QuickFindBox::eventFilter(QObject* receiver, QEvent* event)
 {
     const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
     if (receiver == lineEdit() && (isDouble || event->type() == QEvent::MouseButtonPress)) {
-        m_isClickedTwice = (isDouble || m_isClickedTwice) && m_entered.isValid() &&
-                           !m_entered.hasExpired(QApplication::doubleClickInterval());
+        // By the hand's time: on a slow disk the program may get round to it later.
+        const quint64 now = static_cast<QMouseEvent*>(event)->timestamp();
+        if (std::exchange(m_isEntering, false))
+            m_enteredAt = now;
+        m_isClickedTwice =
+            (isDouble || m_isClickedTwice) && now - m_enteredAt < quint64(QApplication::doubleClickInterval());
         if (m_isClickedTwice) {
-            m_entered.start();
+            m_enteredAt = now;
             return true;
         }
     }

@@ -3,7 +3,6 @@
 #include "kit/HistoryBox.h"
 #include "words/SearchParams.h"
 
-#include <QElapsedTimer>
 
 namespace lm
 {
@@ -39,7 +38,8 @@ private:
     void showReading();
 
     QAction* m_purposeButton;
-    QElapsedTimer m_entered; ///< by the mouse
+    bool m_isEntering = false; ///< by the mouse
+    quint64 m_enteredAt = 0;
     bool m_isClickedTwice = false;
     Purpose m_purpose = goTo;
     bool m_isCaseSensitive = false;

@@ -538,8 +538,11 @@ void CLMLibMan::rescan()
 
 void CLMLibMan::offerRemoved(LMVolinstall::Installed& installed)
 {
-    std::erase_if(installed.removed,
-                  [this](const LMLibrary::_sBook& book) { return m_leftAway.contains(book.BOOKID); });
+    // An old edition stays away without a question where a newer one is.
+    std::erase_if(installed.removed, [this](const LMLibrary::_sBook& book) {
+        const LMLibrary::BookPtr present = m_library.FindBook(book.BOOKID);
+        return m_leftAway.contains(book.BOOKID) || (present && present->EDITIONID > book.EDITIONID);
+    });
     if (installed.removed.empty())
         return;
     const std::set<BookId> wanted = chooseRemoved(window(), installed.removed);

@@ -222,6 +222,10 @@ void CLMSearchDialog::FollowSearchType()
 
 void CLMSearchDialog::LookFor(const QString& words)
 {
+    // He has the place before him, and remembers how it goes on. The search before was for something else.
+    m_scope->setCurrentIndex(activeBook);
+    if (words.contains(u' '))
+        m_type->setCurrentIndex(int(SearchKind::Phrase));
     m_query->setEditText(words);
     m_query->lineEdit()->selectAll();
 }

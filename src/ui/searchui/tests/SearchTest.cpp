@@ -694,7 +694,7 @@ private slots:
         answerDialog([type](QDialog& dialog) {
             auto* const query = dialog.findChild<QLineEdit*>();
             QCOMPARE(query->text(), "grace and peace");
-            QCOMPARE(type(dialog)->currentText(), "Text Expression");
+            QCOMPARE(type(dialog)->currentText(), "Phrase");
             // Who looks for an earlier search keeps the words until he chooses it.
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Down);
             QCOMPARE(query->text(), "grace and peace");

@@ -59,6 +59,11 @@ class BookDocTest : public DeskTest
 private slots:
     void aTypedPassageMovesEveryWindowInItsOwnWay()
     {
+        QVERIFY(m_program->documents().closeAll());
+        QVERIFY(QuickFind("John 3:1")); // opens a Bible
+        QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 3:1");
+        QVERIFY(m_program->documents().closeAll());
+
         CLMBookDoc* const dictionary = m_program->open(easton);
         CLMBookDoc* const commentary = m_program->open(henry);
         CLMBookDoc* const second = m_program->open(webster);
