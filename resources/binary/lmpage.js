@@ -92,6 +92,8 @@ function OnBodySelect() {
     }, 100);
 }
 
+for (const name of ["mousedown", "click"])
+    document.addEventListener(name, endClickOfTextBefore, true);
 document.addEventListener("click", leaveChosen);
 document.addEventListener("dblclick", leaveNumbersBesideWord);
 document.addEventListener("mousedown", pressOtherColumn);

@@ -6,6 +6,17 @@
 const mostLettersOfPage = 2.5e6;
 let lettersShown = 0;
 
+let isClickedAnew = false; // since this text is there
+
+/** The second half of a double click on a link would mark a word, or follow a link, where the first half has led. */
+function endClickOfTextBefore(event) {
+    isClickedAnew ||= event.detail < 2;
+    if (isClickedAnew)
+        return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+}
+
 /** Videos and other pages of the web aren't shown amidst a text. Each leaves the way to it. */
 function linkWebFrames(element) {
     for (const frame of element.querySelectorAll("iframe, embed, object, video, audio")) {
@@ -21,6 +32,7 @@ function linkWebFrames(element) {
 function showText(address, frame, html, state) {
     window.tellChange?.();
     lettersShown += html.length;
+    isClickedAnew = false;
     const hasFrame = window.showBookText ? frame !== "simple" : document.body.className === frame;
     if (!hasFrame || lettersShown > mostLettersOfPage)
         return false;

@@ -227,6 +227,18 @@ private:
     qsizetype m_at = 0;
 };
 
+/// Signs alone, as in "πίστεως * Χριστοῦ", stand for a word of the language beside them.
+void takeLanguages(CLMSearchExpression& phrase)
+{
+    const auto isWordOfSigns = [](const CLMSearchTerm& term) {
+        return term.kind == Kind::Word && std::ranges::none_of(term.text, [](QChar c) { return c.isLetterOrNumber(); });
+    };
+    const auto first = std::ranges::find_if_not(phrase, isWordOfSigns);
+    Kind kind = first == phrase.end() ? Kind::Word : first->kind;
+    for (CLMSearchTerm& term : phrase)
+        isWordOfSigns(term) ? term.kind = kind : kind = term.kind;
+}
+
 /// An operator stands between two operands, and brackets hold something.
 bool isInOrder(const CLMSearchExpression& expression)
 {
@@ -314,5 +326,7 @@ SearchError ParseSearchExpression(QStringView query, QueryModes modes, CLMSearch
     const SearchError error = parse(query, modes, expression);
     if (error != SearchError::None)
         expression.clear();
+    if (modes.phrase)
+        takeLanguages(expression);
     return error;
 }

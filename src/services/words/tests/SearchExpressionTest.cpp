@@ -70,6 +70,7 @@ private slots:
         row("λόγος : N-GSM θεός", "5:λόγος|N-GSM 4:θεός", lemma);
         row("Love, joy (never)", "1:Love 1:joy (1:never)", titles);
         row("the LORD, my shepherd", "1:the 1:LORD 1:my 1:shepherd", phrase);
+        row("* πίστεως ?* Χριστοῦ", "2~* 2:πίστεως 2~?* 2:Χριστοῦ", phrase);
         row("asked for, v. 12 (the share) & Malcolm X !", "1:asked 1:for 1:v 1:12 1:the 1:share 1:Malcolm 1:X", phrase);
     }
 

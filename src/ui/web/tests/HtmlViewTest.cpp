@@ -40,6 +40,7 @@ private slots:
     void everythingHasItsTrueType();
     void newColoursShowAtOnce();
     void readersWhoDontSeeHearWhereTheyAre();
+    void aDoubleClickOnALinkEndsWhereItLeads();
     void allKindsOfPagesShareOneProcess();
     void aPageOutlivesItsProcess();
     void servesTheWebAlias();
@@ -246,6 +247,24 @@ void HtmlViewTest::readersWhoDontSeeHearWhereTheyAre()
     QCOMPARE(evaluate(view, "document.querySelector('a[href=y]').ariaLabel").toString(), "created H853");
     QCOMPARE(evaluate(view, "document.querySelector('a[href=z]').ariaLabel").toString(), "created H1254");
     QCOMPARE(evaluate(view, "document.querySelector('a[href*=media]').ariaLabel").toString(), "Picture: Noah's ark");
+}
+
+void HtmlViewTest::aDoubleClickOnALinkEndsWhereItLeads()
+{
+    CLMHtmlView view;
+    const auto framed = [](const QByteArray& text) {
+        return LoadHtmlPageHead()->bytes() + text + MakeHtmlPageTail()->bytes();
+    };
+    m_pages.pages["lm://book/default/1/5/d"] = framed("<a href='x'>Snow and Anna</a>");
+    QVERIFY(showPage(view, framed("harmless")));
+    const QString isLost = "!document.body.dispatchEvent(new MouseEvent('%1', { detail: %2, cancelable: true }))";
+    for (bool (*const open)(CLMHtmlView&, const std::string&) : {goOn, loadPage}) {
+        QVERIFY(open(view, "lm://book/default/1/5/d"));
+        for (const char* const name : {"mousedown", "click"})
+            QCOMPARE(evaluate(view, isLost.arg(name).arg(2)), true);
+        for (const int half : {1, 2})
+            QCOMPARE(evaluate(view, isLost.arg("mousedown").arg(half)), false);
+    }
 }
 
 void HtmlViewTest::allKindsOfPagesShareOneProcess()
