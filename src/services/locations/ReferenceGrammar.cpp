@@ -279,39 +279,42 @@ QString lettersOf(const QString& name)
 /// Two letters do where one book begins with them.
 constexpr int leastLength = 2;
 
-/// The books that are called so, such as "Jonás", or "San Mateo" by its last word. "Hch" is short for "Hechos": behind
-/// the first letter come consonants only, since "las" is a word. "1 Mose" stands for "1. Mose", too; but "1. John" may
-/// be John in a numbered list, where no Bible writes it so.
-std::set<std::uint32_t> findTitle(const QString& typed, const std::vector<lm::BookLookup::BookName>& titles)
+enum class Names { begun, shortened };
+
+/// The books that are called so, such as "Jonás", or "San Mateo" by its last word. "Hch" is shortened from "Hechos":
+/// behind the first letter come consonants only, since "las" is a word. "1 Mose" stands for "1. Mose", too; but "1.
+/// John" may be John in a numbered list, where no Bible writes it so.
+std::set<std::uint32_t> findTitle(const QString& typed, const std::vector<lm::BookLookup::BookName>& titles,
+                                  Names names)
 {
     static const QRegularExpression vowelBehind("\\pL.*[aeiou]"), between("(?<=\\pL)(?=\\pL)");
     const QRegularExpression shortened('^' + QString(typed).replace(between, ".*"));
     const bool isShort = typed.size() > leastLength && !typed.contains(vowelBehind);
-    std::set<std::uint32_t> fitting, shortFor;
+    std::set<std::uint32_t> fitting;
     for (const auto& [book, title] : titles) {
         const QString letters = lettersOf(typed.contains(u'.') ? title : QString(title).remove(u'.'));
         const bool isNumbered = title.front().isDigit();
-        if (letters.startsWith(typed) || (!isNumbered && lettersOf(title.section(u' ', -1)).startsWith(typed)))
+        const bool isBegun =
+            letters.startsWith(typed) || (!isNumbered && lettersOf(title.section(u' ', -1)).startsWith(typed));
+        if (names == Names::begun ? isBegun : isShort && letters.contains(shortened))
             fitting.insert(book);
-        else if (isShort && letters.contains(shortened))
-            shortFor.insert(book);
     }
-    return fitting.empty() ? shortFor : fitting;
+    return fitting;
 }
 
 /// The books that the contents of the Bible call so. Where they say "San Mateo", "San Lucas" and "Juan", the last is
 /// "San Juan" too.
-std::set<std::uint32_t> findInContents(const QString& name, const std::string& bible)
+std::set<std::uint32_t> findInContents(const QString& name, const std::string& bible, Names names)
 {
     const auto titles = lm::BookLookup::current().bookNames(bible);
-    const std::set<std::uint32_t> fitting = findTitle(lettersOf(name), titles);
+    const std::set<std::uint32_t> fitting = findTitle(lettersOf(name), titles, names);
     const QString honour = lettersOf(name.section(u' ', 0, 0)), rest = lettersOf(name.section(u' ', 1));
     if (!fitting.empty() || rest.size() < leastLength || name.front().isDigit())
         return fitting;
     const auto hasHonour = [&](const lm::BookLookup::BookName& title) {
         return title.name.contains(u' ') && lettersOf(title.name.section(u' ', 0, 0)) == honour;
     };
-    return std::ranges::count_if(titles, hasHonour) > 1 ? findTitle(rest, titles) : fitting;
+    return std::ranges::count_if(titles, hasHonour) > 1 ? findTitle(rest, titles, names) : fitting;
 }
 
 /// Those whose contents tell what the reader may call a book.
@@ -406,10 +409,15 @@ QString completedName(const QString& name, int chapter, const CLMBookMap& map, c
         return !there.empty();
     };
     if (!isAmong(findKnown(name, map, translation)) && name.size() >= leastLength &&
-        !isAmong(findBeginning(lettersOf(name), map, translation)))
-        for (const std::string& bible : findBibles(translation))
-            if (isAmong(findInContents(name, bible)))
-                break;
+        !isAmong(findBeginning(lettersOf(name), map, translation))) {
+        // "Esr" begins the German name of Ezra, and might be shortened from "Esther".
+        const std::vector<std::string> bibles = findBibles(translation);
+        const auto findIn = [&](Names names) {
+            return std::ranges::any_of(
+                bibles, [&](const std::string& bible) { return isAmong(findInContents(name, bible, names)); });
+        };
+        findIn(Names::begun) || findIn(Names::shortened);
+    }
     const QString whole = nameOf(meant, map, translation);
     return whole.isEmpty() ? name : whole;
 }

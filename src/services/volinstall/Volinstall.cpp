@@ -10,6 +10,7 @@
 #include "volinstall/BookWorkshop.h"
 
 #include <QFileInfo>
+#include <QStandardPaths>
 
 #include <filesystem>
 
@@ -209,12 +210,15 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
 }
 
 /// What the reader is told when the library keeps the book that it has, and the file holds more than a copy of that.
-/// What a mail program or an archive has laid there is gone tomorrow, with all that the reader has written in it.
+/// What a mail program, an archive or a browser has laid there is gone one day, with all that the reader has written in
+/// it.
 QString CLMVolinstall::TakeFromTemporary(const QString& file) const
 {
-    const QString temporary = QDir::tempPath() + u'/';
-    if (!file.startsWith(temporary) || m_booksFolder.startsWith(temporary) || !m_factory.HasKind(file) ||
-        endsWith(file, ".lm"))
+    const QStringList places{QDir::tempPath(), QStandardPaths::writableLocation(QStandardPaths::DownloadLocation)};
+    const bool isTemporary = std::ranges::any_of(places, [&](const QString& place) {
+        return file.startsWith(place + u'/') && !m_booksFolder.startsWith(place + u'/');
+    });
+    if (!isTemporary || !m_factory.HasKind(file) || endsWith(file, ".lm"))
         return file;
     const _sBook book = ReadBook(file);
     if (m_library.FindEdition(book.BOOKID))

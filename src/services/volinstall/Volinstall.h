@@ -38,8 +38,8 @@ FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const
                      ILMProgressHandler* progress = nullptr);
 
 /// Enters books into the catalogue. Each is opened first, so that none comes in which can't be read. Books stay where
-/// they lie, unless that is the system's temporary folder; packages are unpacked into the books folder, whole or not at
-/// all.
+/// they lie, unless that is a temporary folder or the one for downloads; packages are unpacked into the books folder,
+/// whole or not at all.
 class CLMVolinstall
 {
 public:

@@ -202,8 +202,8 @@ bool Tree::write(QKeyEvent& event)
         m_isAfterBlank = true;
         return true;
     }
-    if (!isLetter && !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::MoveToStartOfDocument) &&
-        !event.matches(QKeySequence::MoveToEndOfDocument))
+    const bool isEnd = event.key() == Qt::Key_Home || event.key() == Qt::Key_End;
+    if (!isLetter && !isEnd && !event.matches(QKeySequence::Paste))
         return false;
     const bool isAfterBlank = std::exchange(m_isAfterBlank, false) && isLetter;
     emit writingWanted(marked);
@@ -214,7 +214,8 @@ bool Tree::write(QKeyEvent& event)
         QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
         pass(blank, text);
     }
-    pass(event, text);
+    QKeyEvent toEnd(QEvent::KeyPress, event.key(), event.modifiers() | Qt::ControlModifier); // of the text, not of a line
+    pass(isEnd ? toEnd : event, text);
     return true;
 }
 
@@ -240,13 +241,6 @@ void Tree::mousePressEvent(QMouseEvent* event)
     m_isAfterBlank = false;
 }
 
-void Tree::focusOutEvent(QFocusEvent* event)
-{
-    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) // to rename it
-        m_isClicked = false;
-    QTreeWidget::focusOutEvent(event);
-}
-
 /// No click ends a press that has slid to another item, though that one is marked then.
 void Tree::mouseReleaseEvent(QMouseEvent* event)
 {
@@ -259,6 +253,8 @@ void Tree::mouseReleaseEvent(QMouseEvent* event)
 /// there.
 void Tree::focusInEvent(QFocusEvent* event)
 {
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+        m_isClicked = false; // else he comes back, as from another window
     if (currentItem())
         return QTreeWidget::focusInEvent(event);
     QAbstractScrollArea::focusInEvent(event);

@@ -155,8 +155,10 @@ void CLMUserBookTOCView::AddItem()
         AddWordItem(item);
     } else if (dynamic_cast<const CLMVerseUserBookStructure*>(m_book.get())) {
         // What is being written stays while the reader goes on elsewhere.
-        const CLMBookReference there(BCV(m_verse.b, m_verse.c, 0, m_verse.translation));
-        const std::optional<std::int32_t> chapter = m_verse.b ? m_book->FindKey(there, true) : std::nullopt;
+        const std::string numbering = m_book->GetReference(KeyOf(item))->GetRange().start.translation;
+        const BCV here = LM::services().m_bookMap->InTranslation(m_verse, numbering);
+        const std::optional<std::int32_t> chapter =
+            m_verse.b ? m_book->FindKey(CLMBookReference(BCV(here.b, here.c, 0, numbering)), true) : std::nullopt;
         AddVerseItem(chapter ? FindItemForKey(*chapter) : item);
     } else {
         AddDayItem(item);

@@ -418,6 +418,18 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So LovedJo first</div>", patience);
 
         click(m_seventeen);
+        QTest::keyClick(contents, Qt::Key_End);
+        type(".");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son.</div>", patience);
+
+        // A look into another window.
+        click(m_sixteen);
+        m_program->open(kingJames);
+        m_program->documents().activate(m_window);
+        type("!");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So !LovedJo first</div>", patience);
+
+        click(m_seventeen);
         QTest::keyClick(contents, Qt::Key_Up);
         type("John 3:17");
         QCOMPARE(CLMTOCTree::KeyOf(contents->currentItem()), m_seventeen);

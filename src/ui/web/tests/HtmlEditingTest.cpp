@@ -1910,6 +1910,7 @@ void HtmlEditingTest::wordsAreMarkedByTwoClicksAtAnyLetter()
     QVERIFY(settle());
     const QString mouse = "new MouseEvent('%1', { detail: 2, buttons: 1, bubbles: true, clientX: %2, "
                           "clientY: getTextElement().firstChild.getBoundingClientRect().top + 9 })";
+    evaluate(*m_view, "document.body.dispatchEvent(new MouseEvent('mousedown', { detail: 1 }))");
     evaluate(*m_view, "getTextElement().dispatchEvent(" + mouse.arg("mousedown", "280") + ")");
     evaluate(*m_view, "document.dispatchEvent(" + mouse.arg("mousemove", "0") + ")");
     QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "Our mill");
