@@ -3,7 +3,6 @@
 #include "kit/HistoryBox.h"
 #include "words/SearchParams.h"
 
-
 namespace lm
 {
 

@@ -214,7 +214,8 @@ bool Tree::write(QKeyEvent& event)
         QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
         pass(blank, text);
     }
-    QKeyEvent toEnd(QEvent::KeyPress, event.key(), event.modifiers() | Qt::ControlModifier); // of the text, not of a line
+    QKeyEvent toEnd(QEvent::KeyPress, event.key(),
+                    event.modifiers() | Qt::ControlModifier); // of the text, not of a line
     pass(isEnd ? toEnd : event, text);
     return true;
 }
