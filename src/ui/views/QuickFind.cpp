@@ -39,22 +39,33 @@ int findMonth(const QString& name)
     return 0;
 }
 
+/// Where the reader's system writes dates in numbers, as "31/12/2026".
+bool writesDayBeforeMonth()
+{
+    const QString format = QLocale().dateFormat(QLocale::ShortFormat);
+    return format.indexOf(u'd') < format.indexOf(u'M') && !format.contains(QStringLiteral("MMM"));
+}
+
 /// Such as "Jan. 7", "7 January", "1/7 2010", "1/7/10" or, as most of Europe writes it, "7.1." and "7.1.2010"; an
 /// invalid day for anything else. The year doesn't matter to books of days, but February has 29 days in this one.
 QDate parseDay(const QString& text)
 {
     constexpr int anyYear = 2008;
-    static const QRegularExpression named("^(?:(\\d+)\\.?\\s*(?:(?:de|of)\\s+)?)?(\\pL+)\\.*\\s*(\\d*)$");
+    static const QRegularExpression named("^(?:(\\d+)(?:er\\b|\\.)?\\s*(?:(?:de|of)\\s+)?)?(\\pL+)\\.*\\s*(\\d*)$");
     static const QRegularExpression numbers("^(\\d+)([-/.])\\s*(\\d+)[-/.]?\\s*(\\d*)$");
 
     if (const QRegularExpressionMatch day = named.match(text); day.hasMatch())
         return QDate(anyYear, findMonth(day.captured(2)), day.captured(day.capturedLength(1) ? 1 : 3).toInt());
     const QRegularExpressionMatch day = numbers.match(text);
-    const int first = day.captured(1).toInt(), second = day.captured(3).toInt(), typed = day.captured(4).toInt();
+    int month = day.captured(1).toInt(), date = day.captured(3).toInt();
+    const int typed = day.captured(4).toInt();
     const int year = day.captured(4).isEmpty() ? anyYear : typed < 100 ? typed + 2000 : typed;
     if (year < 1400 || year > 10000)
         return {};
-    return day.captured(2).startsWith(u'.') ? QDate(year, second, first) : QDate(year, first, second);
+    if (day.captured(2) == u"." || writesDayBeforeMonth())
+        std::swap(month, date);
+    const QDate usual(year, month, date);
+    return usual.isValid() ? usual : QDate(year, date, month);
 }
 
 /// What the text names in the book's own terms; an empty reference for what the book lacks.

@@ -580,10 +580,20 @@ private slots:
         QVERIFY(saved.Apply(*m_program, problems));
         QCOMPARE(shown(), lookedUp);
 
-        for (const char* const typed : {"24.12.2009", "24. 12. 09", "12/24/2009", "12/24 2009"}) {
-            document->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(today)));
+        const auto back = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+        const std::pair<const char*, QStringList> typedDays[] = {
+            {"en_US", {"24.12.2009", "24. 12. 09", "12/24/2009", "12/24 2009", "24/12"}},
+            {"fr_FR", {"24/12", "24-12-2009", "24 décembre", "12/24"}}};
+        for (const auto& [system, days] : typedDays)
+            for (const QString& typed : days) {
+                QLocale::setDefault(QLocale(system));
+                document->ShowLocation(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(today)));
+                QVERIFY2(QuickFind(typed), qPrintable(typed));
+                QCOMPARE(shown(), QDate(today.year(), 12, 24));
+            }
+        for (const char* const typed : {"1/4", "1er avril"}) {
             QVERIFY2(QuickFind(typed), typed);
-            QCOMPARE(shown(), QDate(today.year(), 12, 24));
+            QCOMPARE(shown(), QDate(today.year(), 4, 1));
         }
     }
 
