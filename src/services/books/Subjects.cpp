@@ -55,6 +55,12 @@ std::string looseSubject(const std::string& subject)
     return letters.empty() ? subject : letters;
 }
 
+QString titleOfSeries(const CLMBookInformation& book)
+{
+    static const QRegularExpression year(QStringLiteral("\\b(?:19|20)\\d\\d\\b"));
+    return QString::fromStdString(book.GetTitle()).remove(year).simplified();
+}
+
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject, std::int32_t key)
 {
     return subjectOf(structure, key) == subject ? key : Sections(structure).find(subject, key);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDate>
+#include <QString>
 
 #include <cstdint>
 #include <map>
@@ -11,6 +12,7 @@
 #include <vector>
 
 class CLMBook;
+class CLMBookInformation;
 class CLMBookStructure;
 struct BCV;
 struct BCVRange;
@@ -23,6 +25,8 @@ namespace lm
 std::string subjectOf(const CLMBookStructure& structure, std::int32_t key);
 /// The same for titles that differ only in what isn't letters: a new edition has "Grace." where there was "GRACE".
 std::string looseSubject(const std::string& subject);
+/// The title without the year in which a devotional comes with new texts.
+QString titleOfSeries(const CLMBookInformation& book);
 /// The section that had the key when it was about that; of several the nearest one.
 std::optional<std::int32_t> findSubject(const CLMBookStructure& structure, const std::string& subject,
                                         std::int32_t key);

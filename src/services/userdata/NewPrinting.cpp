@@ -93,6 +93,7 @@ private:
         Outline outline;
         SameSections now;
         std::set<std::int32_t> taken; ///< those that are the same as one of its sections
+        bool isAnotherBook = false;   ///< its marks wait until that is back
     };
 
     /// The section may be a part of another one. Or the book has changed, printing by printing, more than one
@@ -123,11 +124,11 @@ private:
     /// By its number or title, where nobody knows what stood there.
     std::int32_t findSection(const Mark& mark, std::int32_t key, const std::string& subject)
     {
-        const SameSections& now = formerOf(mark.madeIn).now;
+        const auto& [outline, now, taken, isAnotherBook] = formerOf(mark.madeIn);
         const auto found = now.same.find(key);
         if (found != now.same.end())
             return found->second;
-        return now.same.empty() ? sections().find(subject, std::max(mark.section, key)).value_or(-1) : -1;
+        return now.same.empty() && !isAnotherBook ? sections().find(subject, std::max(mark.section, key)).value_or(-1) : -1;
     }
 
     std::int32_t findWords(Mark& mark)
@@ -259,6 +260,9 @@ private:
             former.outline = Outline::unpack(m_store.GetOutline(m_id, printing));
         if (isNew && !former.outline.sections.empty()) {
             former.now = findSections(former.outline, outline());
+            former.isAnotherBook = isAnotherBook(former.outline, outline(), former.now);
+            if (former.isAnotherBook)
+                former.now = {};
             for (const std::int32_t key : former.now.same | std::views::values)
                 former.taken.insert(key);
         }

@@ -124,6 +124,7 @@ QByteArray Outline::pack() const
     for (const Section& section : sections) // which takes no room where there are no accents
         for (std::size_t i = 0; i < section.words.size(); ++i)
             stream << std::uint8_t(section.words[i] ^ section.accented[i]);
+    stream << title;
     return mark + qCompress(bytes);
 }
 
@@ -168,6 +169,8 @@ Outline Outline::unpack(const QByteArray& packed)
                 stream >> difference;
             section.words[i] = section.accented[i] ^ difference;
         }
+    if (!stream.atEnd())
+        stream >> outline.title;
     return stream.status() == QDataStream::Ok ? outline : Outline();
 }
 
@@ -273,6 +276,8 @@ Outline OutlineReader::take()
         isHeading = isHeading || parts != noPairs;
         return words;
     };
+    if (const QString title = titleOfSeries(*m_book.GetInformation()); !title.isEmpty())
+        m_outline.title = hashOf(title);
     Levels levels, oldLevels;
     for (std::size_t i = m_outline.sections.size(); i-- > 0;) {
         Outline::Section& section = m_outline.sections[i];

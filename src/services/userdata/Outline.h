@@ -48,6 +48,7 @@ struct Outline {
     /// Earlier versions of the program kept the words with their accents only, and knew no prose. What has no title
     /// stood below nothing, and took in what follows below other titles.
     bool isOld = false;
+    std::uint32_t title = 0; ///< equal where books are called alike; 0 where an earlier version of the program kept it
 
     /// What packed outlines begin with; old ones begin with less.
     static inline const QByteArray mark{"\x80"};

@@ -842,6 +842,23 @@ bool areAlike(const Outline::Section& first, const Outline::Section& second)
     return std::max(countSame(first, second), countSame(first.accented, second.accented)) >= clearly;
 }
 
+bool isAnotherBook(const Outline& first, const Outline& second, const SameSections& found)
+{
+    const bool isTitled = first.title && second.title && first.title != second.title;
+    if (!isTitled || std::ranges::any_of(first.sections, &Section::isVerse))
+        return false;
+    std::unordered_map<std::int32_t, const Section*> present;
+    for (const Section& section : second.sections)
+        present[section.key] = &section;
+    const auto isKept = [&](const Section& section) {
+        const auto place = found.same.find(section.key);
+        return place == found.same.end() ? found.joined.contains(section.key)
+                                         : areAlike(section, *present.at(place->second));
+    };
+    const auto kept = std::ranges::count_if(first.sections, isKept);
+    return 2 * kept < std::ssize(first.sections) && 2 * kept < std::ssize(second.sections);
+}
+
 SameSections findSections(const Outline& first, const Outline& second)
 {
     if (first.isOld != second.isOld)

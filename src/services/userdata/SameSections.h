@@ -24,4 +24,8 @@ SameSections findSections(const Outline& first, const Outline& second);
 /// Whether many of their words are the same.
 bool areAlike(const Outline::Section& first, const Outline::Section& second);
 
+/// Whether the second is no printing of the first, but another book that has got its number: it has another title, and
+/// mostly other texts. A Bible's verses are the same in any other.
+bool isAnotherBook(const Outline& first, const Outline& second, const SameSections& found);
+
 } // namespace lm

@@ -1,6 +1,7 @@
 #include "volinstall/AnotherMaker.h"
 
 #include "base/FoldDiacritics.h"
+#include "books/Subjects.h"
 #include "locations/BookLocation.h"
 #include "words/HtmlWords.h"
 
@@ -65,13 +66,6 @@ std::set<QString> firstPairs(const CLMBook& book, std::int32_t section)
     return pairs;
 }
 
-/// Without the year, in which a devotional comes with new texts.
-QString titleOfSeries(const CLMBookInformation& book)
-{
-    static const QRegularExpression year(QStringLiteral("\\b(?:19|20)\\d\\d\\b"));
-    return QString::fromStdString(book.GetTitle()).remove(year).simplified();
-}
-
 } // namespace
 
 bool isOfAnotherMaker(const CLMBook& one, const CLMBook& other)
@@ -88,7 +82,7 @@ bool isOfAnotherMaker(const CLMBook& one, const CLMBook& other)
             common.emplace_back(section, same->second);
     if (common.size() * 2 < std::min(headings.size(), others.size()))
         return true;
-    if (titleOfSeries(*first) == titleOfSeries(*second))
+    if (lm::titleOfSeries(*first) == lm::titleOfSeries(*second))
         return false;
 
     constexpr std::size_t mostCompared = 20;

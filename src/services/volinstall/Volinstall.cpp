@@ -154,7 +154,7 @@ void refuseAnother(const CLMBookFactory& factory, const _sBook& present, const _
         throw std::runtime_error(
             QStringLiteral("\"%1\" (%2) has the same number as \"%3\" in your library, which can have only one of "
                            "them, and stays with \"%3\". To have the other one, take %4 out of its folder, and try "
-                           "again.")
+                           "again. Your notes on \"%3\" wait until it is back.")
                 .arg(book.TITLE, given, present.TITLE, isFolder ? QFileInfo(present.LOCATION).path() : present.LOCATION)
                 .toStdString());
 }

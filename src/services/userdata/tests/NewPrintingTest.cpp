@@ -34,8 +34,8 @@ using Text = std::vector<Section>;
 class Printing : public BookStandIn, public CLMBookStructure
 {
 public:
-    explicit Printing(Text text, _EBookCategory category = ebcBibles)
-        : BookStandIn({.id = joel, .category = category})
+    explicit Printing(Text text, _EBookCategory category = ebcBibles, const char* title = "")
+        : BookStandIn({.id = joel, .category = category, .title = title})
         , m_text(std::move(text))
     {
     }
@@ -787,6 +787,49 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 3);
         follow(store, makeBook({growing, sowing, prayer}), "translated anew");
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), 3);
+    }
+
+    /// Two publishers gave their books one number, and the reader puts now the one and now the other into his library.
+    void notesWaitForTheirBookWhileAnotherHasItsNumber()
+    {
+        const auto print = [](const char* title, std::array<const char*, 3> texts) {
+            return Printing({{0}, {0, texts[0], "Preface"}, {0, texts[1], "Chapter 1"}, {0, texts[2], "Chapter 2"}},
+                            ebcOtherBooks, title);
+        };
+        const Printing letters = print("Letters", {sentences[0], sentences[1], sentences[2]});
+        const Printing parables = print("Parables", {sowing, growing, prayer});
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        const auto write = [&store](const char* name) {
+            for (const std::int32_t section : {1, 2}) {
+                CLMNote note({joel, section}, "note");
+                note.SetName(name);
+                QVERIFY(store.UpdateNote(note));
+            }
+            CLMBookMark bookmark({joel, 2}, 2);
+            bookmark.SetName(name);
+            QVERIFY(store.UpdateBookmark(bookmark));
+        };
+        const auto shown = [&store] {
+            std::set<std::string> names;
+            for (const CLMNote& note : store.GetNotesInRange(joel, 0))
+                names.insert(note.GetName());
+            for (const CLMBookMark& mark : store.GetBookmarks(joel, 0))
+                names.insert(mark.GetName());
+            return names;
+        };
+        write("letters");
+        follow(store, letters, "letters");
+        follow(store, parables, "parables");
+        QCOMPARE(shown(), std::set<std::string>());
+        write("parables");
+        follow(store, parables, "parables");
+        follow(store, letters, "letters, copied back");
+        QCOMPARE(shown(), std::set<std::string>{"letters"});
+        QCOMPARE(store.GetNotesInRange(joel, 0).size(), 2u);
+        follow(store, print("Letters Home", {sentences[0], sentences[1], sentences[2]}), "a new edition");
+        QCOMPARE(shown(), std::set<std::string>{"letters"});
     }
 
     /// A catechism gets one commandment more, and the others count on.
