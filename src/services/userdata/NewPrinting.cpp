@@ -128,7 +128,8 @@ private:
         const auto found = now.same.find(key);
         if (found != now.same.end())
             return found->second;
-        return now.same.empty() && !isAnotherBook ? sections().find(subject, std::max(mark.section, key)).value_or(-1) : -1;
+        return now.same.empty() && !isAnotherBook ? sections().find(subject, std::max(mark.section, key)).value_or(-1)
+                                                  : -1;
     }
 
     std::int32_t findWords(Mark& mark)
