@@ -115,6 +115,8 @@ std::vector<BookLookup::BookName> Bookshelf::bookNames(const std::string& transl
 
 LMLibrary::BookPtr Bookshelf::findByVerses(const std::string& translation) const
 {
+    if (const std::optional<BookId> one = findCountingBook(translation))
+        return m_books.GetPrinting(*one).empty() ? nullptr : m_library.FindEdition(*one);
     const QString name = QString::fromStdString(translation);
     for (const auto category : {ebcBibles, ebcCommentaries})
         for (const LMLibrary::BookPtr& record : m_library.FindBooksByCategory(category))

@@ -50,6 +50,7 @@ private slots:
     void whatStandsInABookInAWindowIsKeptForItsNextEdition();
     void notesStayWhenItIsKnownHowTheirBookCounts_data();
     void notesStayWhenItIsKnownHowTheirBookCounts();
+    void eachVolumeOfACommentaryCountsInItsOwnWay();
     void ownReferencesCountLikeABibleThatIsGone();
     void outlinesStayWhileTheirBookCantBeRead();
     void onlyBiblesTellWhatBooksAreCalled();
@@ -385,10 +386,13 @@ void StoresTest::whatStandsInABookInAWindowIsKeptForItsNextEdition()
 constexpr lm::BookId hebrewBible(0x01005d03);
 
 /// "HB" counts Joel as in Hebrew, which can be known only from its text.
-void writeHebrewJoel(const QString& category, int prefaces)
+void writeHebrewJoel(const QString& category, int prefaces, const QString& abbreviation = "HB")
 {
-    lm::ZidWriter writer(
-        {.id = hebrewBible, .title = "Bibel", .abbreviation = "HB", .category = category, .syncType = "verse"});
+    lm::ZidWriter writer({.id = hebrewBible,
+                          .title = "Bibel",
+                          .abbreviation = abbreviation,
+                          .category = category,
+                          .syncType = "verse"});
     writer.beginNode({.startsPage = true});
     for (int i = 0; i < prefaces; ++i)
         writer.beginNode({.level = 1, .title = "Vorwort", .startsPage = true});
@@ -433,6 +437,30 @@ void StoresTest::notesStayWhenItIsKnownHowTheirBookCounts()
     QTRY_COMPARE(objects.m_annotations->GetNotePlaces(hebrewBible).front().section, 20 + 27 + 5 + 1 + 3);
     QCOMPARE(keyOf({29, 4, 1, "HB"}), 20 + 27 + 5 + 1 + 3);
     QCOMPARE(keyOf({29, 3, 1, "KJV"}), 20 + 27 + 5 + 1 + 3);
+}
+
+/// Its volumes have one abbreviation, and most have none.
+void StoresTest::eachVolumeOfACommentaryCountsInItsOwnWay()
+{
+    const QString commentaries = QStringLiteral("Commentaries/Study Bibles");
+    lm::ZidWriter other(
+        {.id = book, .title = "Jonah", .abbreviation = "HB", .category = commentaries, .syncType = "verse"});
+    other.beginNode({.startsPage = true});
+    other.beginNode({.level = 1, .sync = {32, 1, 1}, .startsPage = true});
+    other.text("Jonah");
+    other.write(CLMAppPaths().GetBooksFolder() + "/a.zid");
+    for (const char* const abbreviation : {"HB", ""}) {
+        writeHebrewJoel(commentaries, 0, abbreviation);
+        lm::openLibrary(m_notices);
+        const CLMGlobalObjects& objects = LM::services();
+        QVERIFY(objects.m_bookMap->Open(objects.m_paths.GetBookMapFile()));
+        const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
+        lm::BookLookup::setCurrent(&books);
+        const auto joel = objects.m_bookCache->GetBook(hebrewBible)->GetStructure();
+        QCOMPARE(joel->FindKey(CLMBookReference({29, 2, 28, "KJV"}), true), 20 + 27 + 1);
+        lm::BookLookup::setCurrent(nullptr);
+        CLMGlobalObjects::Release();
+    }
 }
 
 void StoresTest::ownReferencesCountLikeABibleThatIsGone()

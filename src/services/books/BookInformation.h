@@ -4,6 +4,8 @@
 
 #include <string>
 
+class CLMBookMap;
+
 /// What the windows have to agree on for a book to follow them.
 enum class SyncType { None = 0, Verse = 1, Word = 2, Date = 3, Strong = 4 };
 
@@ -54,3 +56,6 @@ public:
 private:
     lm::BookFacts m_facts;
 };
+
+/// Whose verses the book counts: the name of a translation, or of the way in which this book alone does.
+std::string numberingOf(const CLMBookInformation& book, const CLMBookMap* map);

@@ -33,6 +33,7 @@ CLMDiriBookStructure::CLMDiriBookStructure(DIRIDocument document, std::shared_pt
                                            const CLMBookMap& map)
     : m_document(std::move(document))
     , m_information(std::move(information))
+    , m_numbering(numberingOf(*m_information, &m_map))
     , m_map(map)
     , m_keys(m_document)
 {
@@ -131,18 +132,11 @@ std::shared_ptr<CLMBookReference> CLMDiriBookStructure::GetReference(std::int32_
     return std::make_shared<CLMBookReference>();
 }
 
-/// The translation whose numbers the book follows. Commentaries name none.
-std::string CLMDiriBookStructure::GetNumbering() const
-{
-    const std::string& own = m_information->GetAbbreviation();
-    return own.empty() ? CLMBookMap::usualNumbering : own;
-}
-
 /// Headings of books and chapters carry the first verse below them, but stand for all of them.
 BCV CLMDiriBookStructure::GetPassage(const cSectionsData& section) const
 {
     const bool isBible = m_information->GetCategory() == ebcBibles;
-    BCV passage(section.verse[0], section.verse[1], section.verse[2], GetNumbering());
+    BCV passage(section.verse[0], section.verse[1], section.verse[2], m_numbering);
     if (isBible && section.level == 1 && passage.c == 1 && passage.v == 1)
         passage.c = passage.v = 0;
     else if (isBible && section.level == 2 && passage.v == 1)
@@ -170,7 +164,7 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindKey(const CLMBookReference
     const Kind kind = reference.GetKind();
     switch (m_information->GetSyncType()) {
     case SyncType::Verse:
-        return kind == Kind::Verses ? FindPassage(lm::startIn(m_map, reference.GetRange().start, GetNumbering()), exact)
+        return kind == Kind::Verses ? FindPassage(lm::startIn(m_map, reference.GetRange().start, m_numbering), exact)
                                     : std::nullopt;
     case SyncType::Word:
         return kind == Kind::Word || kind == Kind::Strong ? m_keys.find(reference.GetWord(), exact) : std::nullopt;
@@ -191,7 +185,7 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindVerse(const BCV& verse) co
 
 bool CLMDiriBookStructure::IsLeftOut(const BCV& verse) const
 {
-    return m_information->GetCategory() == ebcBibles && !FindVerse(m_map.InTranslation(verse, GetNumbering()));
+    return m_information->GetCategory() == ebcBibles && !FindVerse(m_map.InTranslation(verse, m_numbering));
 }
 
 /// A verse that the text lacks is followed to the one before it.
@@ -220,7 +214,7 @@ std::optional<std::int32_t> CLMDiriBookStructure::FindPassage(const BCV& verse, 
 std::vector<CLMBookStructure::KeyRange> CLMDiriBookStructure::FindRange(const BCVRange& range) const
 {
     std::vector<KeyRange> parts;
-    for (const BCVRange& own : m_map.InTranslation(range, GetNumbering()))
+    for (const BCVRange& own : m_map.InTranslation(range, m_numbering))
         parts.push_back(FindOwnRange(own));
     return parts;
 }

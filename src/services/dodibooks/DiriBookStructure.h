@@ -40,7 +40,6 @@ public:
     std::vector<KeyRange> FindRange(const BCVRange& range) const;
 
 private:
-    std::string GetNumbering() const;
     /// These three take the book's own numbers.
     KeyRange FindOwnRange(const BCVRange& range) const;
     std::optional<std::int32_t> FindVerse(const BCV& verse) const;
@@ -50,6 +49,7 @@ private:
 
     const DIRIDocument m_document;
     const std::shared_ptr<const CLMBookInformation> m_information;
+    const std::string m_numbering;
     const CLMBookMap& m_map;
     const lm::SyncKeys m_keys;
 };

@@ -6,6 +6,21 @@
 namespace lm
 {
 
+static constexpr std::string_view ofOneBook = "Book ";
+
+std::string nameCounting(BookId book)
+{
+    return std::string(ofOneBook) + std::to_string(std::int32_t(book));
+}
+
+std::optional<BookId> findCountingBook(std::string_view name)
+{
+    if (!name.starts_with(ofOneBook))
+        return {};
+    name.remove_prefix(ofOneBook.size());
+    return BookId(QByteArray(name.data(), qsizetype(name.size())).toInt());
+}
+
 std::string writeLastVerses(const std::vector<BCV>& ends)
 {
     std::string text;

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "locations/BibleReference.h"
+#include "locations/Ids.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,6 +24,11 @@ public:
     /// What somebody else knows of a Bible that may not be here.
     virtual void learn(const std::string& /*translation*/, const std::vector<BCV>& /*lastVerses*/) const {}
 };
+
+/// What the way is called in which one book alone counts: the volumes of a commentary have one abbreviation, or none.
+std::string nameCounting(BookId book);
+/// The book that is meant; nothing for the name of a translation.
+std::optional<BookId> findCountingBook(std::string_view name);
 
 /// The last verses of chapters as a line of text, which outlives the Bible: "1:31,25,24;2:22,25".
 std::string writeLastVerses(const std::vector<BCV>& ends);

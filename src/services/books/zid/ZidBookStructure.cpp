@@ -16,7 +16,7 @@ constexpr int verseBook = 1;
 CLMZidBookStructure::CLMZidBookStructure(const CCoreDeco& reader, std::string translation, const CLMBookMap* map)
     : m_reader(reader)
     , m_passages(reader)
-    , m_translation(translation.empty() ? CLMBookMap::usualNumbering : std::move(translation))
+    , m_translation(std::move(translation))
     , m_map(map)
 {
 }
