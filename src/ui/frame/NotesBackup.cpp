@@ -189,7 +189,11 @@ void backUpNotes(MainWindow& window)
                               MainWindow::tr("The backup lacks what you wrote last"), OkButton, TaskIcon::warning);
         return;
     }
-    sayInStatusBar(window, MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup));
+    const LM::CLMGlobalObjects& program = LM::services();
+    const bool hasOwnBooks = !program.m_library->FindBooksByCategory(ebcUserBooks).empty();
+    const QString saved = MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup);
+    const QString others = MainWindow::tr(" Your own books aren't in it: copy %1, too.");
+    sayInStatusBar(window, hasOwnBooks ? saved + others.arg(program.m_paths.GetBooksFolder()) : saved);
 }
 
 void restoreNotes(MainWindow& window)

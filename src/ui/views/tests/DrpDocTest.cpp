@@ -17,6 +17,7 @@
 
 #include <QSignalSpy>
 #include <QTest>
+#include <QTreeWidgetItemIterator>
 
 using namespace lm;
 
@@ -69,7 +70,17 @@ private slots:
             std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(BCV(43, 3, 16))), nullptr, true);
         QTest::qWait(100);
         QCOMPARE(page->GetURL(), today);
-        schedule->chooseItem(schedule->itemBelow(schedule->currentItem()));
+        const auto levelOf = [](const QTreeWidgetItem* item) {
+            int level = 0;
+            while ((item = item->parent()))
+                ++level;
+            return level;
+        };
+        QTreeWidgetItemIterator next(schedule->currentItem()); // it may be in the next month or year
+        do
+            ++next;
+        while (levelOf(*next) != levelOf(schedule->currentItem()));
+        schedule->chooseItem(*next);
         QTRY_VERIFY(page->GetURL() != today);
         QVERIFY(m_program->commands().action(markReadCommand)->isEnabled());
     }
