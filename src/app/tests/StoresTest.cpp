@@ -388,11 +388,8 @@ constexpr lm::BookId hebrewBible(0x01005d03);
 /// "HB" counts Joel as in Hebrew, which can be known only from its text.
 void writeHebrewJoel(const QString& category, int prefaces, const QString& abbreviation = "HB")
 {
-    lm::ZidWriter writer({.id = hebrewBible,
-                          .title = "Bibel",
-                          .abbreviation = abbreviation,
-                          .category = category,
-                          .syncType = "verse"});
+    lm::ZidWriter writer(
+        {.id = hebrewBible, .title = "Bibel", .abbreviation = abbreviation, .category = category, .syncType = "verse"});
     writer.beginNode({.startsPage = true});
     for (int i = 0; i < prefaces; ++i)
         writer.beginNode({.level = 1, .title = "Vorwort", .startsPage = true});
