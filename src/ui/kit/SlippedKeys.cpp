@@ -136,6 +136,12 @@ void SlippedKeys::loseText()
         s_keys->m_isTextLost = true;
 }
 
+void SlippedKeys::findText()
+{
+    if (s_keys)
+        s_keys->m_isTextLost = false;
+}
+
 void SlippedKeys::waitForPause(const std::function<void()>& act)
 {
     m_afterPause = act;

@@ -29,6 +29,8 @@ public:
     /// The window of the text that he was writing has closed. He may not have meant that, and what he types on belongs
     /// to no text that comes into sight for it, until he has chosen one: by a click, a command, or a key that leads on.
     static void loseText();
+    /// He has chosen what comes into sight, such as a study view, which closed all that was there.
+    static void findText();
     static bool hasLostText() { return s_keys && s_keys->m_isTextLost; }
 
 protected:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QKeyEvent>
+#include <QMouseEvent>
 #include <QTextCursor>
 #include <QTextDocument>
 
@@ -31,6 +32,17 @@ protected:
         step.beginEditBlock();
         Edit::keyPressEvent(event);
         step.endEditBlock();
+    }
+
+    /// However often he clicks below his words, he writes on there. Three clicks would mark the last paragraph.
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        QTextCursor end(this->document());
+        end.movePosition(QTextCursor::End);
+        if (event->button() == Qt::LeftButton && event->position().y() > this->cursorRect(end).bottom())
+            this->setTextCursor(end);
+        else
+            Edit::mousePressEvent(event);
     }
 
 private:

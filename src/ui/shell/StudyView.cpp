@@ -9,6 +9,7 @@
 #include "core/UserArchive.h"
 #include "kit/NewDay.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "library/Library.h"
 #include "locations/BookLocation.h"
 #include "shell/HistoryManager.h"
@@ -268,6 +269,7 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     if (written && written == window.documents().active()) // now that the detached ones are there, too
         FindDocView<CLMLanternistView>(written)->GoOnInNotes();
     window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
+    lm::SlippedKeys::findText();
     LM::services().m_history->Clear();
     return true;
 }

@@ -49,6 +49,20 @@ private:
             field.redo();
         QCOMPARE(field.toPlainText(), text);
     }
+
+    void threeClicksBelowTheTextMarkNothing()
+    {
+        lm::WritingField<QTextEdit> field;
+        field.setPlainText("Two sentences. And more.");
+        field.resize(300, 200);
+        field.show();
+        const QPoint below(100, 150);
+        QTest::mouseClick(field.viewport(), Qt::LeftButton, {}, below);
+        QTest::mouseDClick(field.viewport(), Qt::LeftButton, {}, below);
+        QTest::mouseClick(field.viewport(), Qt::LeftButton, {}, below);
+        QVERIFY(!field.textCursor().hasSelection());
+        QVERIFY(field.textCursor().atEnd());
+    }
 };
 
 QTEST_MAIN(WritingFieldTest)
