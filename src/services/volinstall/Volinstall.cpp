@@ -187,7 +187,7 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
 {
     const QString full = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
     try {
-        if (!QFile::exists(full))
+        if (!QFileInfo(full).isFile() && !QFileInfo(full).isDir()) // whoever opens a pipe waits for ever
             throw path.contains(QChar::ReplacementCharacter)
                 ? std::runtime_error(explainName(QFileInfo(full).path(), QFileInfo(full).fileName()).toStdString())
                 : lm::FileError(path, QStringLiteral("there is no such file"));

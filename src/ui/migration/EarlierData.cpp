@@ -62,7 +62,7 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
     EarlierData found{path};
     const QFileInfo place(path);
     problem.clear();
-    if (path.isEmpty() || !place.exists()) {
+    if (path.isEmpty() || !(place.isFile() || place.isDir())) { // whoever opens a pipe waits for ever
         problem = tr("There is no such folder or file.");
     } else if (place.isDir()) {
         found.catalogue = findFile(path, ours.GetLibraryFile());
