@@ -1,5 +1,7 @@
 #include "kit/HistoryBox.h"
 
+#include <QAbstractItemView>
+#include <QCoreApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 
@@ -17,6 +19,7 @@ lm::HistoryBox::HistoryBox(QWidget* parent)
     // Qt looks a typed text up in the list when Enter is pressed, and when the keys go elsewhere.
     setDuplicatesEnabled(true);
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
+    view()->installEventFilter(this);
 }
 
 /// A step through the list would put an earlier text over the one that is being written, for good. The list opens, and
@@ -28,4 +31,20 @@ void lm::HistoryBox::keyPressEvent(QKeyEvent* event)
         showPopup();
     else
         QComboBox::keyPressEvent(event);
+}
+
+/// Who types while the list is open writes on in the field, or something new where nothing was being written.
+bool lm::HistoryBox::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (receiver != view() || event->type() != QEvent::KeyPress)
+        return QComboBox::eventFilter(receiver, event);
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
+    if (key.text().isEmpty() || !key.text().front().isPrint() || key.modifiers() & commands)
+        return false;
+    hidePopup();
+    if (!lineEdit()->isModified())
+        lineEdit()->selectAll();
+    QCoreApplication::sendEvent(lineEdit(), event);
+    return true;
 }
