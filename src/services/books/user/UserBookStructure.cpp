@@ -182,7 +182,12 @@ std::optional<std::int32_t> CLMWordUserBookStructure::FindKey(const Reference& r
 
 std::optional<std::int32_t> CLMWordUserBookStructure::FindLetterTopic(QChar letter) const
 {
-    const QChar plain = QString(letter).normalized(QString::NormalizationForm_D).front();
+    // Greek words stand under the letter with which they are written in Latin.
+    static const QString greek = QStringLiteral("αβγδεζηθικλμνξοπρσςτυφχψω"),
+                         latin = QStringLiteral("abgdezetiklmnxoprsstypcpo");
+    QChar plain = QString(letter).normalized(QString::NormalizationForm_D).front().toLower();
+    if (const qsizetype at = greek.indexOf(plain); at >= 0)
+        plain = latin[at];
     for (const auto& [key, caption] : m_book->GetTopics()) {
         if (caption.startsWith(plain, Qt::CaseInsensitive))
             return key;

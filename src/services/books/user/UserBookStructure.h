@@ -65,7 +65,7 @@ public:
     std::vector<Child> GetChildKeys(std::int32_t key) const override;
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
-    /// The topic of a letter, in either case and with any accent.
+    /// The topic of a Latin or Greek letter, in either case and with any accent.
     std::optional<std::int32_t> FindLetterTopic(QChar letter) const;
     /// The same for the first letter of a name: that of "12 Apostles" is A.
     std::optional<std::int32_t> FindLetterTopicOf(const QString& name) const;

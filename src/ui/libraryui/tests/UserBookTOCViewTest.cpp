@@ -154,7 +154,7 @@ private slots:
         dialog.show();
         auto* const letter = dialog.findChildren<QLineEdit*>().front();
         auto* const name = dialog.findChildren<QLineEdit*>().back();
-        for (const QString word : {"ἀγάπη", "2026"}) {
+        for (const QString word : {"אהבה", "2026"}) {
             name->setText(word);
             QTest::keyClick(name, Qt::Key_Return);
             QVERIFY(dialog.isVisible());
@@ -162,6 +162,8 @@ private slots:
         }
         name->setText("1. Korinther");
         QCOMPARE(letter->text(), "K");
+        name->setText("ἀγάπη");
+        QCOMPARE(letter->text(), "A");
         name->setText("épître");
         QCOMPARE(letter->text(), "E");
         QTest::keyClick(name, Qt::Key_Return);
