@@ -33,8 +33,8 @@ CLMDiriBookStructure::CLMDiriBookStructure(DIRIDocument document, std::shared_pt
                                            const CLMBookMap& map)
     : m_document(std::move(document))
     , m_information(std::move(information))
-    , m_numbering(numberingOf(*m_information, &m_map))
     , m_map(map)
+    , m_numbering(numberingOf(*m_information, &m_map))
     , m_keys(m_document)
 {
 }

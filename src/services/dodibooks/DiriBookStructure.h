@@ -49,8 +49,8 @@ private:
 
     const DIRIDocument m_document;
     const std::shared_ptr<const CLMBookInformation> m_information;
-    const std::string m_numbering;
     const CLMBookMap& m_map;
+    const std::string m_numbering;
     const lm::SyncKeys m_keys;
 };
 

@@ -50,8 +50,9 @@ bool isChapter(const QString& text, const BCVRange& range, const QString& rest)
 {
     static const std::set<std::uint32_t> peopleAndWords{4,  6,  7,  8,  15, 17, 18, 27, 29, 30,
                                                         32, 33, 40, 41, 42, 43, 44, 56, 59, 65};
-    static const QRegularExpression name("^(?:[1-4]\\s?\\p{Lu}|Ps|\\p{Lu}[\\pL ]{4,})[\\pL ]*\\s\\d+$"),
-        end("^(?:[)\\];!?\"”»]|\\.?\\s)");
+    constexpr auto anyBlank = QRegularExpression::UseUnicodePropertiesOption; // at a line's end it is unbreakable
+    static const QRegularExpression name("^(?:[1-4]\\s?\\p{Lu}|Ps|\\p{Lu}[\\pL ]{4,})[\\pL ]*\\s\\d+$", anyBlank),
+        end("^(?:[)\\];!?\"”»]|\\.?\\s)", anyBlank);
     constexpr std::uint32_t revelation = 66;
     return range.start.b <= revelation && !peopleAndWords.contains(range.start.b) && text.contains(name) &&
            rest.contains(end);
