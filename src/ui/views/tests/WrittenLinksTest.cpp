@@ -61,9 +61,10 @@ private slots:
             const auto reference = lm::findTypedReference(text, *LM::services().m_bookMap, "KJV", lm::BookId(1));
             return reference && reference->isVerse;
         };
-        for (const char* const verse : {"in Jude 3 ", "3 John 15 ", "Philemon 6. ", "2 Jn 5-6 ", "John 3:16 ",
-                                        "Joh 3,16 ", "1 Joh 1,9f ", "Joh 3, 16f ", "Am 5.1 ", "Jn 3.5.",
-                                        "of Psalm 23. ", "of Psalm 23\u00A0", "(Romans 8)", "1 Cor 13 ", "Ps 23 ", "Song of Solomon 2 "})
+        for (const char* const verse :
+             {"in Jude 3 ", "3 John 15 ", "Philemon 6. ", "2 Jn 5-6 ", "John 3:16 ", "Joh 3,16 ", "1 Joh 1,9f ",
+              "Joh 3, 16f ", "Am 5.1 ", "Jn 3.5.", "of Psalm 23. ", "of Psalm 23\u00A0", "(Romans 8)", "1 Cor 13 ",
+              "Ps 23 ", "Song of Solomon 2 "})
             QVERIFY2(isVerse(verse), verse);
         for (const char* const other :
              {"John 3 ", "Jude 30 ", "let 3 ", "am 3,5 ", "it must be 3 ", "Susanna 3 ", "on page 3 ", "1 Joh.4, ",
