@@ -587,9 +587,10 @@ function goToPlace(x, y) {
         document.getSelection().modify("move", "forward", "lineboundary");
 }
 
-/** The reader has clicked there before the page could hear it. */
+/** The reader has clicked there before the page could hear it. A link that he has followed is no place to write. */
 function goToEarlyPlace(x, y) {
-    if (!getSelectionRange()) // what he has chosen since
+    const isOnLink = !editedText.isContentEditable && document.elementFromPoint(x, y)?.closest("a[href]");
+    if (!isOnLink && !getSelectionRange()) // what he has chosen since
         goToPlace(x, y);
 }
 

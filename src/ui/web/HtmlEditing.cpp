@@ -597,8 +597,9 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     if (isBlank || !(isLetter(key) || lm::isModifier(key)))
         m_isAfterBlank = isBlank;
     // Without a place he goes on at the end. Return follows links, and means no words that he has only marked.
+    const bool isNew = isLetter(key) || key.matches(QKeySequence::Paste);
     const bool isMarking = key.matches(QKeySequence::InsertParagraphSeparator) && m_view.hasSelection();
-    if (isBlank || !(isLetter(key) || (changesText(key) && (m_hasPlace || !(m_isOnLink || isMarking)))))
+    if (isBlank || !(isNew || (changesText(key) && (m_hasPlace || !(m_isOnLink || isMarking)))))
         return false;
     return begin(isLetter(key));
 }

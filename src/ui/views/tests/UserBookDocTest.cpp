@@ -681,6 +681,34 @@ private slots:
                                   patience);
     }
 
+    /// The link is no place to write at, whether the page hears keys by then or the contents still had them.
+    void whoFollowsAReferenceGoesOnAtTheEnd()
+    {
+        QString text = "<div>as in <a href=\"refor 43 3:16\">John 3:16</a> it is</div><div>end</div>";
+        const CLMBookLocation place(*m_window->GetBookId(), m_seventeen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        QApplication::clipboard()->setText("y");
+        for (const QKeySequence& key : {QKeySequence(Qt::Key_X), QKeySequence(QKeySequence::Paste)}) {
+            m_window->GetMainView()->findChild<CLMUserBookTOCView*>()->setFocus();
+            m_window->GoToSection(m_seventeen);
+            waitUntil(*m_window, "getTextElement().innerText.includes('end')");
+            const QVariantMap link =
+                askPage(*m_window, "document.querySelector('a').getBoundingClientRect().toJSON()").toMap();
+            auto* const page = FindDocView<CLMView>(m_window);
+            page->AfterKeys([] {});
+            page->setFocus();
+            QTest::mouseClick(page->focusProxy(), Qt::LeftButton, {},
+                              QPoint(link["x"].toInt() + 30, link["y"].toInt() + 5));
+            m_program->open(kingJames);
+            m_program->documents().activate(m_window);
+            QTest::keySequence(QApplication::focusWidget(), key);
+            waitUntil(*m_window, "getTextElement().isContentEditable");
+            m_window->GoToSection(m_sixteen);
+            waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_sixteen));
+        }
+        QVERIFY2(stored(m_seventeen).endsWith("<div>endxy</div>"), qPrintable(stored(m_seventeen)));
+    }
+
     void whatHeDoesBeforeThePageIsThereKeepsItsOrder()
     {
         QString text = "<div>one</div><div>two</div><div>three</div>";
