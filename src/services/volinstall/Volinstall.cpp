@@ -224,13 +224,20 @@ QString CLMVolinstall::TakeFromTemporary(const QString& file) const
     if (m_library.FindEdition(book.BOOKID))
         return file;
     const QFileInfo main(file);
-    const bool isFolder = m_factory.FindMainFile(main.path()) == file;
+    const bool isLoose = places.contains(main.path()); // among all that was ever put there
+    const bool isFolder = !isLoose && m_factory.FindMainFile(main.path()) == file;
+    QFileInfoList parts{QFileInfo(isFolder ? main.path() : file)};
+    if (isLoose && endsWith(file, ".udf"))
+        parts = main.dir().entryInfoList({main.completeBaseName() + QStringLiteral(".*")}, QDir::Files);
+    else if (isLoose && m_factory.FindMainFile(main.path()) == file)
+        return file; // nobody knows which other files belong to it
     lm::BookWorkshop workshop(m_booksFolder);
     const auto toPath = [](const QString& path) {
         return std::filesystem::path(QFile::encodeName(path).toStdString());
     };
-    std::filesystem::copy(toPath(isFolder ? main.path() : file), toPath(workshop.folder()),
-                          std::filesystem::copy_options::recursive);
+    for (const QFileInfo& part : parts)
+        std::filesystem::copy(toPath(part.filePath()), toPath(workshop.folder()),
+                              std::filesystem::copy_options::recursive);
     const QString folder = ChooseFolder(book, isFolder ? main.dir().dirName() : main.completeBaseName());
     workshop.swap(folder);
     return QDir(folder).filePath(main.fileName());

@@ -113,6 +113,11 @@ private slots:
             QCOMPARE(result.books.at(0).LOCATION, path("books/mail/KD4.udf"));
         }
         QCOMPARE(files("books/mail"), QStringList({"KD4.udf", "lamb.png"}));
+
+        write("tmp/KD4.udf", "8 Psalms");
+        write("tmp/KD4.dsc", "its name");
+        QCOMPARE(install("tmp/KD4.udf").books.at(0).LOCATION, path("books/KD4/KD4.udf"));
+        QCOMPARE(files("books/KD4"), QStringList({"KD4.dsc", "KD4.udf"})); // and nothing else that lies there
     }
 
     void everyFormOfABookIsTaken_data()
