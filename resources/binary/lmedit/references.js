@@ -181,7 +181,7 @@ function releaseReference(event) {
     const { startContainer: start, startOffset, endContainer: end, endOffset, collapsed } = target;
     const isLink = "a[href^='lm://bcv/']";
     const getLink = node => node.parentElement?.closest(isLink);
-    const joins = collapsed && start.nodeType === Node.TEXT_NODE && /^[\p{L}\p{N}–-]/u.test(event.data ?? "");
+    const joins = collapsed && start.nodeType === Node.TEXT_NODE && /^[\p{L}\p{N}:.,–-]/u.test(event.data ?? "");
     let link = null;
     if (getLink(start) && (joins || startOffset < start.length && (startOffset > 0 || !collapsed)))
         link = getLink(start);
