@@ -70,6 +70,14 @@ function getReaderVerse() {
     return isBible() && last >= 0 ? getVerseRange(last) : null;
 }
 
+function getVerses() {
+    return anchors.filter((anchor, index) => verses[index] > 0);
+}
+
+function getCurrentVerse() {
+    return anchors[last];
+}
+
 /** The one from which he selects words by keys. */
 function getMeantVerse() {
     const verse = getReaderVerse();
@@ -160,6 +168,13 @@ function GoToAnchor(name, isAtTop) {
     }
     placedAt = -1;
     noteReadingPlace(); // the page may have had no need to scroll
+}
+
+/** To a verse that is being read to him. */
+function takeReaderAlong(verse) {
+    const name = getAnchorName(anchors.indexOf(verse));
+    GoToAnchor(name);
+    external.AnchorChanged(name, false);
 }
 
 /**

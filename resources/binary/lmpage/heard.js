@@ -53,6 +53,9 @@ function nameNotes() {
 
 let describedText = null; // its first element
 
+/** What a screen reader reads on by itself, and the place in it to which it has led the reader. */
+const voice = { text: null, place: null, isHeard: false };
+
 /** They hear where they are, in which language, and go from heading to heading. */
 function describePage(title, language) {
     document.title = document.body.ariaLabel = title;
@@ -62,6 +65,7 @@ function describePage(title, language) {
         text.ariaLabel = title;
     } else if (text.firstElementChild !== describedText) {
         describedText = text.firstElementChild;
+        voice.text = null;
         nameNotes();
         if (document.getElementById("BookView"))
             nameHeadings();
@@ -104,13 +108,52 @@ function getTextFromDestination() {
 /** All that follows from the reader's place on. */
 function getTextToReadOn() {
     const text = getTextElement();
+    voice.text = null;
     if (text.isContentEditable)
         return "";
     const rest = getTextFromDestination();
     const verse = window.getHeardVerse?.();
     if (verse)
         rest.setStart(verse.startContainer, verse.startOffset);
+    Object.assign(voice, { text: rest, place: getPlaceHeard() });
     return getRangeText(rest);
+}
+
+function getPlaceHeard() {
+    return isBible() ? getCurrentVerse() : destination;
+}
+
+/** It has come to that letter of the text, and the reader with it, unless a key has led him elsewhere. */
+function followVoice(letter) {
+    if (!voice.text || getPlaceHeard() !== voice.place)
+        return;
+    const isBegun = stop => {
+        const before = voice.text.cloneRange();
+        before.setEndBefore(stop);
+        return getRangeText(before).length <= letter;
+    };
+    const stops = isBible() ? getVerses() : findStops().stops;
+    const here = stops.indexOf(voice.place);
+    let next = here;
+    while (stops[next + 1] && isBegun(stops[next + 1]))
+        ++next;
+    if (next === here)
+        return;
+    voice.place = stops[next];
+    voice.isHeard = isBible();
+    if (isBible()) {
+        takeReaderAlong(voice.place);
+    } else {
+        destination = voice.place;
+        destination.scrollIntoView();
+    }
+}
+
+/** Then it needn't say where he is, and would lose its place in another text. */
+function hasVoiceLedHere() {
+    const isHeard = voice.isHeard && getPlaceHeard() === voice.place;
+    voice.isHeard = false;
+    return isHeard;
 }
 
 /** What a screen reader says when the reader comes to a place: his verse in a Bible, elsewhere the text. */
@@ -134,19 +177,26 @@ function getPlaceText() {
 
 let lastHeardBlock = null; // the last paragraph of what the reader has gone on to
 
-/** Where a key leads in a text that is no Bible: to another heading or verse, else another paragraph. Answers what it says. */
-function stepInReading(key) {
+/** To what keys lead in a text that is no Bible: headings or verses, else paragraphs. */
+function findStops() {
     const text = getTextElement();
-    const isInSight = stop => {
-        const { top } = stop.getBoundingClientRect();
-        return top > -2 && top < window.innerHeight;
-    };
     const find = names => [...text.querySelectorAll(names)].filter(stop => stop.textContent.trim() && !stop.closest(".onPaper"));
     const rows = isPassage() ? find(".parallel > * > tr").filter(row => !row.querySelector("h4")) : [];
     const numbers = find("h2, a[name]");
     const paragraphs = find("p, div, li, h1, h2, h3").filter(block => !block.querySelector("p, div, li"));
     const stops = rows.length > 1 ? rows // a row is a verse in all the books
         : numbers.length > 1 ? numbers : paragraphs;
+    return { stops, paragraphs };
+}
+
+/** Where a key leads there. Answers what it says. */
+function stepInReading(key) {
+    const text = getTextElement();
+    const { stops, paragraphs } = findStops();
+    const isInSight = stop => {
+        const { top } = stop.getBoundingClientRect();
+        return top > -2 && top < window.innerHeight;
+    };
     const page = stops.filter(isInSight).length || 1;
     const here = stops.findIndex(stop => stop === destination && isInSight(stop));
     // Near the end of a page, what he was led to can't be at its top.

@@ -544,6 +544,8 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             heardPage = QAccessible::uniqueId(part);
             if (heardPage == before) // the keys lead on in it
                 return tell(QAccessibleEvent(part, QAccessible::NameChanged));
+            if (QAccessibleTextInterface* const text = part->textInterface())
+                text->setCursorPosition(0); // where they have read to, the line is all the rest
         }
         tellFocus(part, tell);
         tellChoice(widget, tell);

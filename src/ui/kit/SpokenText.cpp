@@ -230,7 +230,21 @@ public:
     }
 
     /// When the keys come to a page, they say the line that the caret is in. What he hears there, the program tells.
-    void setText(const QString& text) { m_text = u'\n' + text; }
+    void setText(const QString& text, std::function<void(int letter)> follow)
+    {
+        m_text = u'\n' + text;
+        m_follow = std::move(follow);
+        m_place = 0;
+    }
+
+    int cursorPosition() const override { return m_place; }
+    /// So they tell how far they have read.
+    void setCursorPosition(int place) override
+    {
+        m_place = std::clamp(place, 0, characterCount());
+        if (m_place > 0 && m_follow)
+            m_follow(m_place - 1);
+    }
 
     QRect rect() const override { return QAccessible::queryAccessibleInterface(&m_page)->rect(); }
     QAccessible::Role role() const override
@@ -285,6 +299,8 @@ private:
     }
 
     QWidget& m_page;
+    std::function<void(int letter)> m_follow;
+    int m_place = 0;
 };
 
 } // namespace
@@ -294,9 +310,9 @@ void lm::correctSpokenTexts()
     QAccessible::installFactory(makeField);
 }
 
-void lm::offerTextOfPage(QWidget& page, const QString& text)
+void lm::offerTextOfPage(QWidget& page, const QString& text, std::function<void(int letter)> follow)
 {
-    static_cast<SpokenPage*>(getTextOfPage(page))->setText(text);
+    static_cast<SpokenPage*>(getTextOfPage(page))->setText(text, std::move(follow));
 }
 
 void lm::offerLineOfCaret(QWidget& page, const QString& line)

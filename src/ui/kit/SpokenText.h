@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 class QAccessibleInterface;
 class QString;
 class QWidget;
@@ -12,8 +14,8 @@ namespace lm
 void correctSpokenTexts();
 
 /// They read on in a page by themselves ("Say All") when they can ask for its text, which the engine keeps to itself.
-/// This is what stands there from the reader's place on.
-void offerTextOfPage(QWidget& page, const QString& text);
+/// This is what stands there from the reader's place on. They tell to which letter of it they have come.
+void offerTextOfPage(QWidget& page, const QString& text, std::function<void(int letter)> follow = {});
 
 /// Where he writes in a page. The engine says that this is the first line, always.
 void offerLineOfCaret(QWidget& page, const QString& line);

@@ -127,8 +127,10 @@ bool isOnlyRead(const QWidget& text)
 
 void offerTextToReadOn(CLMHtmlView& view)
 {
-    view.CallPageScript("getTextToReadOn", {},
-                        [&view](const QVariant& text) { lm::offerTextOfPage(view, text.toString()); });
+    const auto follow = [&view](int letter) { view.CallPageScript("followVoice", {letter}); };
+    view.CallPageScript("getTextToReadOn", {}, [&view, follow](const QVariant& text) {
+        lm::offerTextOfPage(view, text.toString(), follow);
+    });
 }
 
 /// When the Tab key reaches a page, the engine goes to its first line. A reader wants to go on where he was.
@@ -363,7 +365,16 @@ void CLMHtmlView::sayPlace()
 {
     if (m_isLoading)
         return; // then it isn't called anything yet
-    offerTextToReadOn(*this);
+    CallPageScript("hasVoiceLedHere", {}, [this](const QVariant& isHeard) {
+        if (isHeard.toBool())
+            return;
+        offerTextToReadOn(*this);
+        sayText();
+    });
+}
+
+void CLMHtmlView::sayText()
+{
     CallPageScript("getPlaceText", {}, [this](const QVariant& text) {
         if (m_arrival.isActive()) // by now he is at another one
             return;

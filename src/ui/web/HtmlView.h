@@ -125,6 +125,7 @@ private:
     void onProcessEnd(QWebEnginePage::RenderProcessTerminationStatus status);
     bool hasKeys() const;
     void sayPlace();
+    void sayText();
     void saySelection();
 
     QTimer m_hoverDelay;

@@ -393,13 +393,17 @@ private slots:
     {
         QWidget page;
         QAccessibleInterface* const text = lm::getTextOfPage(page);
-        lm::offerTextOfPage(page, "Joy. Peace.");
+        int letterRead = -1;
+        lm::offerTextOfPage(page, "Joy. Peace.", [&letterRead](int letter) { letterRead = letter; });
         QCOMPARE(lm::getTextOfPage(page), text);
         int start = 0;
         int end = 0;
         const QString line = text->textInterface()->textAtOffset(0, QAccessible::LineBoundary, &start, &end);
         QCOMPARE(line.trimmed(), ""); // is said whenever the keys come to it
         QCOMPARE(text->textInterface()->textAtOffset(end, QAccessible::SentenceBoundary, &start, &end), "Joy. ");
+        text->textInterface()->setCursorPosition(end);
+        QCOMPARE(letterRead, QString("Joy. ").size());
+        QCOMPARE(text->textInterface()->cursorPosition(), end); // there they read on
         // Else they take it for dead, or look for selected words in the whole program.
         const int place = text->parent()->indexOfChild(text);
         for (const int beside : {place - 1, place + 1}) {

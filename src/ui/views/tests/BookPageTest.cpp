@@ -179,6 +179,18 @@ private slots:
         QCOMPARE(askPage(*bible, heard.arg(text).arg(2)).toString(), "shall");
     }
 
+    void theVerseThatAVoiceHasReadToIsTheCurrentOne()
+    {
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->ShowLocation(verse(3, 16));
+        QTRY_VERIFY(pageText(*bible).contains("chapter 3"));
+        const auto* const view = FindDocView<CLMView>(bible);
+        const std::int32_t first = view->GetSection();
+        const QString follow = "getTextToReadOn(); followVoice(getRangeText(getVerseRange(last)).length + 1); %1";
+        QVERIFY(askPage(*bible, follow.arg("hasVoiceLedHere()")).toBool()); // and it says nothing into the text
+        QTRY_COMPARE(view->GetSection(), first + 1);
+    }
+
     void theMenuOfAVerseProposesThatVerse()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
