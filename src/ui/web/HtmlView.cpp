@@ -128,9 +128,8 @@ bool isOnlyRead(const QWidget& text)
 void offerTextToReadOn(CLMHtmlView& view)
 {
     const auto follow = [&view](int letter) { view.CallPageScript("followVoice", {letter}); };
-    view.CallPageScript("getTextToReadOn", {}, [&view, follow](const QVariant& text) {
-        lm::offerTextOfPage(view, text.toString(), follow);
-    });
+    view.CallPageScript("getTextToReadOn", {},
+                        [&view, follow](const QVariant& text) { lm::offerTextOfPage(view, text.toString(), follow); });
 }
 
 /// When the Tab key reaches a page, the engine goes to its first line. A reader wants to go on where he was.

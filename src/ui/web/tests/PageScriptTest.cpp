@@ -386,7 +386,8 @@ void PageScriptTest::aLongTextIsHeardFromWhereItWasOpened()
     QCOMPARE(evaluate(*m_view, "stepInReading('Home'); getTextToReadOn()").toString(), "Peace Joy Love");
     QCOMPARE(evaluate(*m_view, "stepInReading('End'); getTextToReadOn()").toString(), "Love");
     // So does who has let a voice read on and stopped it, but not where a key has led elsewhere meanwhile.
-    const QString readToJoy = "stepInReading('Home'); getTextToReadOn(); %1; followVoice('Peace '.length); getTextToReadOn()";
+    const QString readToJoy =
+        "stepInReading('Home'); getTextToReadOn(); %1; followVoice('Peace '.length); getTextToReadOn()";
     QCOMPARE(evaluate(*m_view, readToJoy.arg("")).toString(), "Joy Love");
     QCOMPARE(evaluate(*m_view, readToJoy.arg("stepInReading('End')")).toString(), "Love");
 }
