@@ -6,6 +6,7 @@
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
@@ -122,8 +123,13 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
 
 void CLMUserBookDoc::AddContentsCommands()
 {
-    AddCommand(addItemCommand,
-               {.run = [this] { m_contents->AddItem(); }, .isEnabled = [this] { return m_contents->CanAddItem(); }});
+    // Its key lies beside the one that deletes letters.
+    const auto add = [contents = QPointer(m_contents)] {
+        if (contents)
+            contents->AddItem();
+    };
+    AddCommand(addItemCommand, {.run = [add] { SlippedKeys::actUnlessWriting(add); },
+                                .isEnabled = [this] { return m_contents->CanAddItem(); }});
     AddCommand(removeItemCommand, {.run = [this] { m_contents->RemoveItem(); },
                                    .isEnabled = [this] { return m_contents->CanRemoveItem(); }});
     AddCommand(editItemCommand,

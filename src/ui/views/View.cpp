@@ -173,7 +173,9 @@ void CLMView::GoToSection(std::int32_t key)
     else
         m_way.GoOn(key);
     m_isWanted = false; // who hears of it may wait for the page that is still there, and what was written in it
-    m_linesLeft[m_section] = std::exchange(m_readingPlace, {});
+    // A page that has to scroll for it tells the new place.
+    if (key != m_section || m_shownPage != GetPageLocation()->GetSection())
+        m_linesLeft[m_section] = std::exchange(m_readingPlace, {});
     SetSection(key);
     m_isWanted = true;
     m_wantedWord = -1;

@@ -7,6 +7,7 @@
 #include "kit/NewDay.h"
 #include "kit/PartNames.h"
 #include "kit/ProblemLine.h"
+#include "kit/SlippedKeys.h"
 #include "kit/TaskDialog.h"
 #include "kit/TypedAhead.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
@@ -560,6 +561,34 @@ private slots:
         const std::int32_t next = FindDocView<CLMView>(m_window)->GetSection();
         QTRY_COMPARE_WITH_TIMEOUT(stored(next), "<div>Next</div>", patience);
         QCOMPARE(stored(m_sixteen), "<div>Loved</div>");
+    }
+
+    /// The key lies beside the one that deletes letters.
+    void whoHitsThatKeyInASentenceWritesOn()
+    {
+        edit(*m_window, m_sixteen);
+        const lm::SlippedKeys slipped(m_program.get());
+        const lm::TypedAhead typed(m_program.get());
+        QWindow* const keys = m_program->windowHandle();
+        for (const auto key : {Qt::Key_A, Qt::Key_Insert, Qt::Key_B})
+            QTest::keyClick(keys, key);
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "ab", patience);
+        QVERIFY(!QApplication::activeModalWidget());
+    }
+
+    void whoClicksTheItemThatHeReadsStaysAtItsLines()
+    {
+        QString text = QString("<div>line</div>").repeated(200);
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_sixteen);
+        auto* const page = FindDocView<CLMView>(m_window);
+        QTRY_VERIFY_WITH_TIMEOUT(page->page()->contentsSize().height() > 2 * page->height(), patience);
+        askPage(*m_window, "window.scrollTo(0, 1000)");
+        QTRY_VERIFY_WITH_TIMEOUT(page->GetReadingPlace().size() > 3, patience);
+        const std::string lines = page->GetReadingPlace();
+        m_window->GoToSection(m_sixteen);
+        QCOMPARE(page->GetReadingPlace(), lines);
     }
 
     void whoComesBackCanTakeBackWhatHeDid()
