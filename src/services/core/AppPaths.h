@@ -34,6 +34,7 @@ public:
     QString GetDownloadVersionFile() const { return inBase("downloadversion.xml"); }
     QString GetUserArchiveFile() const { return inData("user.db"); }
     QString GetUserDataFile() const { return inData("userdata.db3"); }
+    QString GetLostTextsFolder() const { return inData("lost"); }
 
     /// Reference tables: those in the shared folder, else those that come with the program.
     QString GetPronunciationFile() const { return reference("lm_pronunciation.db3"); }

@@ -1,6 +1,7 @@
 #include "web/WrittenText.h"
 
 #include "base/JoinTexts.h"
+#include "web/LostTexts.h"
 
 #include <QCoreApplication>
 #include <QRegularExpression>
@@ -51,6 +52,7 @@ QThreadPool& writer()
 struct Former {
     QString name, html; ///< with numbers for the pictures
     QStringList pictures;
+    bool isOfLastSession = false;
 };
 std::deque<Former> formers; ///< the oldest go first: of what is left, each is still one step from the next
 constexpr std::size_t mostFormers = 2000;
@@ -152,6 +154,8 @@ WrittenText::WrittenText(Place place)
     const auto last = std::ranges::find(formers.rbegin(), formers.rend(), m_place.name, &Former::name);
     if (last != formers.rend() && withPictures(last->html, last->pictures) != m_known)
         forgetFormers(m_place.name);
+    else if (last == formers.rend())
+        takeLostText();
 }
 
 WrittenText::~WrittenText()
@@ -239,6 +243,15 @@ void WrittenText::keepFormer(const QString& html)
         formers.pop_front();
 }
 
+void WrittenText::takeLostText()
+{
+    const QString lost = m_place.name.isEmpty() ? QString() : shorten(lm::findLostText(m_place.name));
+    if (!lm::hasLostMost(shorten(m_known), lost)) // he has it, by a backup perhaps
+        return;
+    formers.push_back({m_place.name, lost, m_pictures, true});
+    keepFormer(shorten(m_known));
+}
+
 /// What stands in the place is kept anyway.
 void WrittenText::KeepFormer()
 {
@@ -308,15 +321,27 @@ void WrittenText::Refresh()
 
 std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting) const
 {
-    return std::make_shared<Copy>(
+    auto copy = std::make_shared<Copy>(
         Copy{.isWriting = isWriting, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
+    for (const Former& former : formers) {
+        if (former.name != m_place.name || former.isOfLastSession || former.html.size() <= copy->longest.size())
+            continue;
+        copy->longest = former.html;
+        copy->pictures = former.pictures;
+    }
+    return copy;
 }
 
 void WrittenText::keep(Copy& copy, const Place& place)
 {
+    const bool isLost = lm::hasLostMost(copy.shortHtml, copy.longest);
+    if (isLost)
+        lm::keepLostText(place.name, withPictures(copy.longest, copy.pictures));
     const QString written = copy.html;
     copy.problem = place.keep(copy.html, copy.known, copy.isWriting);
     copy.isJoined = copy.html != written && !copy.html.isEmpty();
+    if (!isLost && copy.problem.isEmpty())
+        lm::forgetLostText(place.name);
 }
 
 /// The reader waits for no disk.

@@ -67,7 +67,7 @@ public:
     /// Whoever comes back later can have again what stands there now, before he does the next thing.
     void KeepFormer();
     /// What the reader has written here before, in this session, and with what others have added since; the last one
-    /// last, and with numbers for the pictures.
+    /// last, and with numbers for the pictures. Of the session before there is only what he may have lost by mistake.
     QStringList TakeFormers();
     /// Somebody else may have changed it in its place.
     void Refresh();
@@ -87,12 +87,16 @@ private:
     /// On its way into the place.
     struct Copy {
         bool isWriting;
-        QString shortHtml, html, known, problem{};
+        QString shortHtml, html, known;
+        QString longest{}; ///< that it was, with numbers for these pictures
+        QStringList pictures{};
+        QString problem{};
         bool isJoined = false;
     };
     std::shared_ptr<Copy> makeCopy(bool isWriting) const;
     static void keep(Copy& copy, const Place& place);
     void keepFormer(const QString& html);
+    void takeLostText();
     void storeLate();
     void takeAnswer();
     void join(const QString& known, const QString& theirs);

@@ -45,6 +45,7 @@ private slots:
     void ctrlForShiftChangesNoLook();
     void ctrlForShiftTakesNothingBack_data();
     void ctrlForShiftTakesNothingBack();
+    void whatWentByMistakeComesBackAfterTheNextStart();
     void whoComesBackUndoesOneThingAfterTheOther();
     void whatIsOnlyToReadWaitsForItsPage();
     void aWholePageIsPutInAsItsText();
@@ -658,6 +659,58 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QVERIFY(show("Luke"));
     QTest::keySequence(keys, QKeySequence::Undo);
     QCOMPARE(html(), "<p>Theophilus</p>");
+}
+
+void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
+{
+    static QString stored; // another thread may write it
+    const QString sermon = "<p>Peace<img src=\"data:image/gif;base64,R0lGODlh\"> be with you" +
+                           QString(", and with all who come").repeated(20) + "</p>";
+    const auto show = [&] {
+        m_editing->ShowText({.name = "Sermon",
+                             .read = [] { return stored; },
+                             .keep =
+                                 [](const QString& html, auto&&...) {
+                                     stored = html;
+                                     return QString();
+                                 }});
+        return settle();
+    };
+    // With another text in its place, what it was is forgotten, as when the program ends.
+    const auto restart = [&] {
+        m_editing->ShowText("");
+        QVERIFY(settle());
+        const QString last = std::exchange(stored, sermon + "<p>Amen</p>");
+        QVERIFY(show());
+        m_editing->ShowText("");
+        QVERIFY(settle());
+        stored = last;
+        QVERIFY(show());
+    };
+    const auto press = [this](const auto& key) {
+        QTest::keySequence(m_view->focusProxy(), key);
+        return html();
+    };
+    const auto write = [this](const QString& letters) {
+        QTest::keyClicks(m_view->focusProxy(), letters);
+        return settle() && m_editing->Store();
+    };
+    stored = sermon;
+    QVERIFY(show());
+    press(QKeySequence::SelectAll);
+    QVERIFY(write("b"));
+    restart();
+    QCOMPARE(html(), "<p>b</p>");
+    restart(); // he has only looked
+    QCOMPARE(press(QKeySequence::Undo), sermon);
+
+    // Who writes on after the next start meant it.
+    press(QKeySequence::SelectAll);
+    QVERIFY(write("b"));
+    restart();
+    QVERIFY(write("e"));
+    restart();
+    QCOMPARE(press(QKeySequence::Undo), "<p>be</p>");
 }
 
 /// However much he did there, and elsewhere since; and his caret is where it was.
