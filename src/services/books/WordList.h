@@ -28,4 +28,6 @@ public:
     virtual int GetWordCount(int language) const = 0;
     /// Null behind the last word.
     virtual QString GetWord(int language, int index) const = 0;
+    /// In how many sections it stands; 0 where the book doesn't tell.
+    virtual int CountSections(int /*language*/, int /*index*/) const { return 0; }
 };

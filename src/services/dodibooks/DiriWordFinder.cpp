@@ -26,6 +26,13 @@ std::optional<BookLanguage> languageOf(CLMSearchTerm::Kind kind)
     }
 }
 
+/// Each place once.
+void sortOnce(PositionTable& places)
+{
+    std::ranges::sort(places);
+    places.erase(std::ranges::unique(places).begin(), places.end());
+}
+
 /// Words that a maqaf joins, which has a place of its own between them.
 template <class Find>
 PositionTable findJoined(const QString& words, Find find)
@@ -44,8 +51,7 @@ PositionTable findJoined(const QString& words, Find find)
         for (int place = 0; place < length - 1; ++place)
             all.push_back({start.section, start.position + place});
     }
-    std::ranges::sort(all);
-    all.erase(std::ranges::unique(all).begin(), all.end());
+    sortOnce(all);
     return all;
 }
 
@@ -96,9 +102,10 @@ WordHits CLMSearchWordFinderDIRI::GetHits(BookLanguage language, const std::vect
 {
     PositionTable all;
     for (const int word : words) {
-        PositionTable places = m_index->places(language, word);
-        all = all.empty() ? std::move(places) : UniteSorted(all, places);
+        const PositionTable places = m_index->places(language, word);
+        all.insert(all.end(), places.begin(), places.end());
     }
+    sortOnce(all);
     return LimitToRange(WordHits::Of(std::move(all)));
 }
 

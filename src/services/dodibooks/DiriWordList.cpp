@@ -35,3 +35,10 @@ QString CLMBookWordListDIRI::GetWord(int language, int index) const
                ? m_book.GetWord(codeOf(language), index).normalized(QString::NormalizationForm_C)
                : QString();
 }
+
+int CLMBookWordListDIRI::CountSections(int language, int index) const
+{
+    return index >= 0 && index < GetWordCount(language)
+               ? static_cast<int>(m_book.GetWordPlaces(codeOf(language), index).size())
+               : 0;
+}

@@ -15,6 +15,7 @@ public:
     std::vector<int> GetLanguages() const override;
     int GetWordCount(int language) const override;
     QString GetWord(int language, int index) const override;
+    int CountSections(int language, int index) const override;
 
 private:
     const cDodiBook m_book;

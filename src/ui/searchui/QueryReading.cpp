@@ -205,10 +205,19 @@ QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBoo
     const auto words = book ? book->GetWordList() : nullptr;
     const QString sound = SoundOf(latin);
     for (const int language : {greekLemmas, greekWords}) {
+        QString commonest; // a word may be written with two accents in some places
+        int most = -1;
         for (int i = 0, count = words ? words->GetWordCount(language) : 0; i < count; ++i) {
-            if (QString word = words->GetWord(language, i); SoundOf(word) == sound)
-                return word;
+            const QString word = words->GetWord(language, i);
+            if (SoundOf(word) != sound)
+                continue;
+            if (const int sections = words->CountSections(language, i); sections > most) {
+                commonest = word;
+                most = sections;
+            }
         }
+        if (!commonest.isEmpty())
+            return commonest;
     }
     return {};
 }

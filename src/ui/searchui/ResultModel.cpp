@@ -50,6 +50,20 @@ QString countText(std::size_t hits)
     return ResultModel::tr("Sections - %1").arg(hits);
 }
 
+/// A word may stand in a section more than once.
+QString placesText(std::size_t words, std::size_t sections)
+{
+    return words ? u'\n' + ResultModel::tr("%1 places in %2 sections").arg(words).arg(sections) : QString();
+}
+
+/// Those with hyphens are found as several.
+bool isForOneWord(const CLMSearchExpression& expression)
+{
+    const auto joins = [](QChar c) { return c == u'-' || c == maqaf; };
+    return expression.size() == 1 && !expression.front().group &&
+           std::ranges::none_of(expression.front().text, joins);
+}
+
 /// Two books of one title may differ in their format.
 QString kindOfFile(const QString& name)
 {
@@ -213,6 +227,8 @@ void ResultModel::addBook(const BookHits& hits, const CLMSearchParams& request)
     if (group.problem.isEmpty()) {
         for (const std::int32_t section : hits.sections)
             group.hits.push_back({.book = hits.book, .section = section});
+        if (isForOneWord(request.GetExpression()))
+            group.wordCount = hits.words.size();
         if (isSorted)
             sortBySubject(group.hits, *group.book->GetStructure(), request);
         else if (isOwn)
@@ -291,6 +307,7 @@ void ResultModel::removeHit(const QModelIndex& hit)
     beginRemoveRows(book, hit.row(), hit.row());
     std::vector<ResultHit>& hits = m_groups[book.row()].hits;
     hits.erase(hits.begin() + hit.row());
+    m_groups[book.row()].wordCount = 0;
     endRemoveRows();
     emit dataChanged(book, book);
 }
@@ -367,7 +384,8 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
         if (role == titleRole)
             return group.caption;
         if (role == Qt::ToolTipRole)
-            return plainTip(group.problem.isEmpty() ? group.caption + group.kind : group.problem);
+            return plainTip(group.problem.isEmpty() ? group.caption + group.kind + placesText(group.wordCount, group.hits.size())
+                                                   : group.problem);
         return role == Qt::DisplayRole ? group.caption + group.kind : QVariant();
     }
     if (role == Qt::DisplayRole) {

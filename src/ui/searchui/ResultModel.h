@@ -89,6 +89,7 @@ private:
         QString kind;            ///< of its file, behind the caption
         mutable QString problem; ///< why its hits can't be shown, for the user
         std::vector<ResultHit> hits;
+        std::size_t wordCount = 0; ///< in all of them, where a single word was looked for; else 0
     };
 
     Group openGroup(BookId book, bool waits = false) const;

@@ -116,8 +116,9 @@ std::span<const TypedLetter> GetTypedLetters(Script script)
 QString SoundOf(const QString& word)
 {
     QString sound;
-    for (const QChar c : wordKey(word, {}))
-        sound += c >= u'α' && c <= u'ω' ? QString::fromLatin1(sounds[c.unicode() - u'α']) : QString(c);
+    for (const QChar c : wordKey(word, {}).normalized(QString::NormalizationForm_D)) // "agapē" is "agape"
+        if (!c.isMark())
+            sound += c >= u'α' && c <= u'ω' ? QString::fromLatin1(sounds[c.unicode() - u'α']) : QString(c);
     constexpr const char* spellings[][2] = {{"y", "u"},   {"f", "ph"},    {"kh", "ch"}, {"gg", "ng"},
                                             {"gk", "nk"}, {"gch", "nch"}, {"rh", "r"}};
     for (const auto& [written, heard] : spellings)

@@ -80,6 +80,8 @@ void QueryReadingTest::greekWordsAreKnownByTheirSound()
     for (const auto& [greek, latin] : {std::pair("θεός", "Theos"),
                                        {"ἄγγελος", "angelos"},
                                        {"ψυχή", "psyche"},
+                                       {"ὑπακοή", "hupakoē"},
+                                       {"πίστεως", "pisteōs"},
                                        {"ἁμαρτία", "hamartia"},
                                        {"ῥῆμα", "rhema"},
                                        {"ἀγάπη", "agape"}})
