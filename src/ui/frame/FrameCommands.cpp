@@ -75,8 +75,8 @@ void saveStudyView(MainWindow& window)
                               TaskIcon::error);
 }
 
-/// Each window among the tabs gets a group of its own. Those for which there is no room stand behind the others: tiled
-/// again in another way, it's still those that the reader had before him that he sees.
+/// Windows among the tabs get groups of their own. Those for which there is no room stand behind the one before them:
+/// tiled again in another way, it's still those that the reader had before him that he sees, and all keep their order.
 void tile(MainWindow& window, bool onTopOfEachOther)
 {
     std::optional<ManyWindows> moving(std::in_place); // the keys pass through each
@@ -92,18 +92,19 @@ void tile(MainWindow& window, bool onTopOfEachOther)
         return sayInStatusBar(window,
                               MainWindow::tr("There is no room to tile windows: close a pane, or enlarge the window."));
     window.statusBar()->clearMessage(); // there may have been none the other way
-    const std::vector<QWidget*> order = pages;
-    std::ranges::stable_partition(pages, &QWidget::isVisible);
-    std::ranges::sort(pages.begin(), pages.begin() + std::min(room, pages.size()), {},
-                      [&](QWidget* page) { return std::ranges::find(order, page); });
+    std::vector<QWidget*> seen = pages;
+    std::ranges::stable_partition(seen, &QWidget::isVisible);
+    seen.resize(std::min(std::max<std::size_t>(room, 1), seen.size()));
+    std::ranges::sort(seen, {}, [&](QWidget* page) { return std::ranges::find(pages, page); });
     tabs.SetHorizSplit(onTopOfEachOther);
-    for (std::size_t i = 1; i < pages.size(); ++i)
-        if (i < room)
-            tabs.MoveToNewWorkspace(pages[i], tabs.GetWorkspaceCount());
-        else
-            tabs.MoveToWorkspace(pages[i], tabs.GetTabPosition(pages[i % room]).m_lWorkspaceIndex);
-    for (std::size_t i = 0; i < std::min(room, pages.size()); ++i)
-        tabs.SetCurrentTab(pages[i]);
+    tabs.JoinWorkspaces();
+    for (QWidget* const page : pages)
+        if (page != seen.front() && std::ranges::find(seen, page) != seen.end())
+            tabs.MoveToNewWorkspace(page, tabs.GetWorkspaceCount());
+        else if (tabs.GetWorkspaceCount() > 1)
+            tabs.MoveToWorkspace(page, tabs.GetWorkspaceCount() - 1);
+    for (QWidget* const page : seen)
+        tabs.SetCurrentTab(page);
     // Moving tabs takes the keys from it, and from its window.
     if (active) {
         window.documents().activate(active);
@@ -111,8 +112,8 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     }
     moving.reset();
     QStringList titles;
-    for (std::size_t i = 0; i < std::min(room, pages.size()); ++i)
-        titles += pages[i]->windowTitle();
+    for (const QWidget* const page : seen)
+        titles += page->windowTitle();
     sayAtPause((onTopOfEachOther ? MainWindow::tr("One above the other: %1") : MainWindow::tr("Side by side: %1"))
                    .arg(titles.join(", ")));
 }

@@ -10,6 +10,7 @@
 #include "kit/Theme.h"
 #include "kit/WindowPos.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QKeyEvent>
@@ -262,7 +263,10 @@ void CLMVistaDialog::setVisible(bool visible)
         if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
             if (!testAttribute(Qt::WA_Resized))
                 resizeToParts();
-            centerOn(*this, *parentWidget());
+            // Windows beside the main one have its commands, and may stand on another screen.
+            const QWidget* const active = QApplication::activeWindow();
+            const bool isBeside = active && active->parentWidget() == parentWidget()->window();
+            centerOn(*this, isBeside ? *active : *parentWidget());
         }
     }
     QDialog::setVisible(visible);

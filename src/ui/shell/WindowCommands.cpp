@@ -3,6 +3,7 @@
 #include "kit/Icons.h"
 #include "kit/ScreenReader.h"
 #include "kit/SlippedKeys.h"
+#include "kit/TaskDialog.h"
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
@@ -135,6 +136,16 @@ void leaveEmptyMiddle(MainWindow& window)
         goToPart(window, 1);
 }
 
+/// Its letter stands beside others in the ribbon, and nothing brings back how many windows were arranged.
+bool mayCloseAll(MainWindow& window)
+{
+    constexpr std::size_t fewWindows = 2;
+    const std::size_t count = window.documents().all().size();
+    return count <= fewWindows ||
+           isLossWanted(&window, MainWindow::tr("To have them again as they are now, save a study view first."),
+                        MainWindow::tr("Close all %1 windows?").arg(count));
+}
+
 } // namespace
 
 void MainWindow::addCommands()
@@ -167,8 +178,10 @@ void MainWindow::addCommands()
     m_commands.add(closeAllCommand, icon("close-all"), tr("Close All"),
                    {.run =
                         [this] {
-                            m_documents.closeAll();
-                            leaveEmptyMiddle(*this);
+                            if (mayCloseAll(*this)) {
+                                m_documents.closeAll();
+                                leaveEmptyMiddle(*this);
+                            }
                         },
                     .isEnabled = [this] { return !m_documents.all().empty(); }});
 

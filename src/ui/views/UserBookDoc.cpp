@@ -85,7 +85,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
             return EditSection(m_page->GetSection());
         GetWindow()->TellOfPlace(tr("Nothing can be written on this page. Choose an item in the contents, or add one "
-                                    "with the plus sign above the text."));
+                                    "with the plus sign above the text or the key Insert."));
     });
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
         for (CLMUserBookDoc* const window : FindWindows(*GetBook())) {

@@ -72,7 +72,7 @@ std::string toHtml(const QString& text)
 
 /// Where there is nothing to read yet.
 constexpr char howToWrite[] = "<p class=\"quiet onScreen\">To write, choose a place in the contents, then the plus "
-                              "sign above the text, or the menu key and Add.</p>";
+                              "sign above the text or the key Insert.</p>";
 
 /// References in the book count like a Bible that may be gone one day, or never was where the book goes.
 void shareCounting(LMUserBook::CSummaryInfo header, const CLMBookMap& map)

@@ -270,6 +270,22 @@ private slots:
         }
     }
 
+    void tiledWindowsKeepTheirOrder()
+    {
+        while (m_frame->documents().all().size() < 7)
+            QVERIFY(m_frame->documents().open(GetDocTypePseudoName(dtSearchResults)));
+        m_frame->resize(1000, 700);
+        const std::vector<CLMDocBase*> before = m_frame->documentsInOrder();
+        for (const int command : {tileVerticallyCommand, tileHorizontallyCommand, undockAllCommand}) {
+            m_frame->commands().run(command);
+            QCOMPARE(m_frame->tabs().GetWorkspaceCount() > 1, command != undockAllCommand);
+            QCOMPARE(m_frame->documentsInOrder(), before);
+        }
+        answerDialogs({[](QDialog& question) { question.done(idNo); }});
+        m_frame->commands().run(closeAllCommand); // a letter beside the one he meant
+        QCOMPARE(m_frame->documentsInOrder(), before);
+    }
+
     void arrangesThePanes_data()
     {
         QTest::addColumn<int>("command");
