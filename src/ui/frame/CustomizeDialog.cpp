@@ -1,6 +1,7 @@
 #include "frame/CustomizeDialog.h"
 
 #include "kit/ProblemLine.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "shell/MainWindow.h"
 
@@ -112,7 +113,6 @@ CustomizeDialog::CustomizeDialog(MainWindow& window, const std::vector<CommandGr
     for (const CommandGroup& group : groups)
         if (!group.commands.empty())
             addCommands(group);
-    m_list->expandAll();
     showButtons(quickAccess);
     showKeys();
     // In this column the space bar checks and unchecks.
@@ -140,6 +140,7 @@ void CustomizeDialog::addCommands(const CommandGroup& group)
     auto* const heading = new QTreeWidgetItem(m_list, {group.title});
     heading->setFont(commandColumn, look::strong());
     heading->setFlags(Qt::ItemIsEnabled);
+    heading->setExpanded(true);
     QPixmap none(look::smallIcon, look::smallIcon);
     none.fill(Qt::transparent);
     for (const int id : group.commands) {
@@ -231,6 +232,7 @@ void CustomizeDialog::setKey(const QKeySequence& key)
     }
     showKeys();
     showCurrent();
+    say(key.isEmpty() ? tr("no keys") : m_key->text());
     m_problem->tell(before);
 }
 

@@ -203,6 +203,7 @@ QMenu* RibbonGroup::addGallery(Gallery* gallery, Gallery* larger, int width)
     more->setIcon(icon(QStringLiteral("expand")));
     more->setIconSize({10, 10});
     more->setToolTip(tr("More"));
+    more->setAccessibleName(m_self->text() + QStringLiteral(", ") + more->toolTip());
     more->setPopupMode(QToolButton::InstantPopup);
     QMenu* const menu = larger->makeMenu(more);
     more->setMenu(menu);

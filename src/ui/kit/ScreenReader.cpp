@@ -286,6 +286,17 @@ void forgetItems(const QMenu& menu)
             QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(item));
 }
 
+/// Left leads out of a menu to the item that it belongs to. What is chosen closes both.
+void tellItemAround(const Tell& tell)
+{
+    QTimer::singleShot(0, qApp, [tell] {
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        const qsizetype item = menu ? menu->actions().indexOf(menu->activeAction()) : -1;
+        if (item >= 0)
+            tellFocus(QAccessible::queryAccessibleInterface(menu)->child(static_cast<int>(item)), tell);
+    });
+}
+
 /// A property of bars that a reader has looked into.
 constexpr const char* isSeen = "isSeenByReaders";
 
@@ -612,6 +623,8 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
             }
             if (event.type() == QAccessible::PopupMenuEnd && std::exchange(isMenuUnheard, false))
                 tellWords(QObject::tr("menu closed"), tell);
+            if (event.type() == QAccessible::PopupMenuEnd)
+                tellItemAround(tell);
         }
         break;
     default:

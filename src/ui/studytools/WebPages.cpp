@@ -97,6 +97,7 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
     auto* const remove = new QPushButton(tr("Remove"));
     for (QPushButton* const button : {add, remove}) {
         button->setAutoDefault(false);
+        button->setAccessibleName(button->text() + QStringLiteral(", ") + heading); // there are two of each
         buttons->addWidget(button);
     }
     buttons->addStretch(1);

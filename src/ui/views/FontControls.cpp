@@ -2,7 +2,9 @@
 
 #include "kit/Gallery.h"
 #include "kit/Icons.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
+#include "shell/MainWindow.h"
 #include "web/HtmlEditing.h"
 
 #include <QComboBox>
@@ -172,8 +174,12 @@ FontControls::FontControls(QWidget* parent)
     layout->addWidget(m_size);
 
     face->m_take = [this] {
-        if (m_editing && !m_face->currentText().isEmpty())
-            m_editing->Execute("fontName", m_face->currentText());
+        const QString typed = m_face->currentText();
+        const int known = m_face->findText(typed, Qt::MatchFixedString);
+        if (m_editing && known >= 0)
+            m_editing->Execute("fontName", m_face->itemText(known));
+        else if (m_editing && !typed.isEmpty())
+            sayInStatusBar(*MainWindow::get(), tr("This computer has no font \"%1\".").arg(typed));
     };
     sizes->m_take = [this] {
         if (m_editing)
@@ -204,8 +210,14 @@ void FontControls::showState()
 
 QString nameOfColor(const QColor& color)
 {
-    const auto found = std::ranges::find(namedColors, color, [](const NamedColor& one) { return QColor(one.value); });
-    return found == std::end(namedColors) ? color.name() : QString(found->name);
+    const auto distance = [&color](const NamedColor& one) {
+        const QColor other(one.value);
+        const int red = color.red() - other.red();
+        const int green = color.green() - other.green();
+        const int blue = color.blue() - other.blue();
+        return red * red + green * green + blue * blue;
+    };
+    return std::ranges::min_element(namedColors, {}, distance)->name;
 }
 
 QMenu* makeColorMenu(QWidget* parent, std::function<void(const QColor&)> choose)

@@ -37,6 +37,7 @@ private:
 
 /// The colours that a text and its ground can have.
 QMenu* makeColorMenu(QWidget* parent, std::function<void(const QColor&)> choose);
+/// Of the one among them that is most like it.
 QString nameOfColor(const QColor& color);
 
 } // namespace lm

@@ -197,6 +197,8 @@ std::shared_ptr<QPrinter> choosePrinter(const QString& title)
         file && !folder.isEmpty() && QFileInfo(folder).isDir())
         file->setText(folder + '/' + QFileInfo(file->text()).fileName());
     bool areSeen = false;
+    if (auto* const files = dialog.findChild<QAbstractButton*>("fileBrowser"))
+        files->setAccessibleName(QObject::tr("Choose a file")); // it says "..."
     if (auto* const properties = dialog.findChild<QAbstractButton*>("properties")) {
         properties->setMinimumWidth(properties->sizeHint().width());
         QObject::connect(properties, &QAbstractButton::clicked, [&areSeen] { areSeen = true; });

@@ -1,5 +1,6 @@
 #include "libraryui/plans/DateBox.h"
 
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 
 #include <QAbstractItemView>
@@ -60,6 +61,8 @@ void CLMDateBox::showPopup()
         setDate(day);
         calendar->close();
     };
+    connect(calendar, &QCalendarWidget::selectionChanged, this,
+            [calendar] { lm::say(toText(calendar->selectedDate())); });
     connect(calendar, &QCalendarWidget::clicked, this, take);
     connect(calendar, &QCalendarWidget::activated, this, take);
     // Its own size cuts the last week, and the names of the days.
