@@ -60,8 +60,7 @@ QString placesText(std::size_t words, std::size_t sections)
 bool isForOneWord(const CLMSearchExpression& expression)
 {
     const auto joins = [](QChar c) { return c == u'-' || c == maqaf; };
-    return expression.size() == 1 && !expression.front().group &&
-           std::ranges::none_of(expression.front().text, joins);
+    return expression.size() == 1 && !expression.front().group && std::ranges::none_of(expression.front().text, joins);
 }
 
 /// Two books of one title may differ in their format.
@@ -384,8 +383,9 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
         if (role == titleRole)
             return group.caption;
         if (role == Qt::ToolTipRole)
-            return plainTip(group.problem.isEmpty() ? group.caption + group.kind + placesText(group.wordCount, group.hits.size())
-                                                   : group.problem);
+            return plainTip(group.problem.isEmpty()
+                                ? group.caption + group.kind + placesText(group.wordCount, group.hits.size())
+                                : group.problem);
         return role == Qt::DisplayRole ? group.caption + group.kind : QVariant();
     }
     if (role == Qt::DisplayRole) {
