@@ -237,7 +237,8 @@ public:
         m_place = 0;
     }
 
-    int cursorPosition() const override { return m_place; }
+    /// Where he writes, the line of his caret counts.
+    int cursorPosition() const override { return m_page.property(isWritten).toBool() ? 0 : m_place; }
     /// So they tell how far they have read.
     void setCursorPosition(int place) override
     {

@@ -403,7 +403,10 @@ private slots:
         QCOMPARE(text->textInterface()->textAtOffset(end, QAccessible::SentenceBoundary, &start, &end), "Joy. ");
         text->textInterface()->setCursorPosition(end);
         QCOMPARE(letterRead, QString("Joy. ").size());
-        QCOMPARE(text->textInterface()->cursorPosition(), end); // there they read on
+        for (const bool isWritten : {true, false}) {
+            lm::tellWhetherWritten(page, isWritten);
+            QCOMPARE(text->textInterface()->cursorPosition(), isWritten ? 0 : end); // from there they read on
+        }
         // Else they take it for dead, or look for selected words in the whole program.
         const int place = text->parent()->indexOfChild(text);
         for (const int beside : {place - 1, place + 1}) {
