@@ -173,7 +173,7 @@ void FocusKeeper::endDialog()
     const bool wasElsewhere = isActiveElsewhere();
     m_isClickAwaited = m_isClickAwaited || wasElsewhere;
     QTimer::singleShot(0, this, [this, wasElsewhere, behind = m_window.documents().active()] {
-        if (wasElsewhere)
+        if (wasElsewhere && !m_areWindowsComing)
             m_isClickAwaited = false;
         const QPointer<QWidget> beside = std::exchange(m_beside, {});
         if (beside && beside->isWindow() && beside->isVisible())
@@ -239,7 +239,7 @@ void FocusKeeper::awaitClick()
     const bool isFromDocument = m_window.documentOf(QApplication::focusWidget());
     QTimer::singleShot(clickTime, this, [this, left, isFromDocument] {
         const auto go = qScopeGuard([this] { TypedAhead::release(&m_isClickAwaited); });
-        if (!std::exchange(m_isClickAwaited, false))
+        if (m_areWindowsComing || !std::exchange(m_isClickAwaited, false))
             return;
         qApp->removeEventFilter(this);
         if (left && left->isVisible() && m_window.hasFocus())
@@ -265,6 +265,7 @@ void FocusKeeper::watchClicks()
 
 void FocusKeeper::release()
 {
+    m_areWindowsComing = false;
     if (!std::exchange(m_isClickAwaited, false))
         return;
     qApp->removeEventFilter(this);

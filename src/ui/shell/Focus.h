@@ -66,7 +66,7 @@ public:
 
     /// While windows are being shown, the system gives the keys to one after the other, which is no choice of the
     /// reader's. Only a click of his counts.
-    void hold(bool isHeld = true) { m_isClickAwaited = isHeld; }
+    void hold(bool isHeld = true) { m_isClickAwaited = m_areWindowsComing = isHeld; }
     bool isHeld() const { return m_isClickAwaited; }
     void watchClicks();
     /// All are there. The active document comes forward, unless he has begun to do something else.
@@ -87,6 +87,7 @@ private:
 
     MainWindow& m_window;
     bool m_isClickAwaited = false;
+    bool m_areWindowsComing = false; ///< until then a click is awaited, however long that takes
     bool m_isLeavingRibbon = false;
     bool m_wasInPane = false;   ///< the reader, when a dialog opened; the same of the find box
     QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
