@@ -58,10 +58,22 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
     return entry;
 }
 
+/// One that the reader has removed since joins the library again, as any that he opens from a file: he'd miss what he
+/// writes in it.
+LMLibrary::BookPtr findBook(const CLMStudyViewEntry& entry)
+{
+    LMLibrary::CLibrary& library = *LM::services().m_library;
+    if (!entry.m_lBookId)
+        return nullptr;
+    if (!library.FindBook(entry.m_lBookId) && library.FindRemovedBook(entry.m_lBookId))
+        EnterBooks(QString::fromStdString(entry.m_strFileName));
+    return library.FindBook(entry.m_lBookId);
+}
+
 /// The book of the library, else the window or file of that name.
 CLMDocBase* open(lm::MainWindow& window, const CLMStudyViewEntry& entry, QString& problem)
 {
-    const LMLibrary::BookPtr record = entry.m_lBookId ? LM::services().m_library->FindBook(entry.m_lBookId) : nullptr;
+    const LMLibrary::BookPtr record = findBook(entry);
     QString path = GetDocTypePath(entry.m_eDocType, record);
     if (path.isEmpty())
         path = QString::fromStdString(entry.m_strFileName);

@@ -491,6 +491,28 @@ private slots:
             LM::services().m_library->DeleteBook(LM::services().m_library->FindEdition(id)->PKID);
     }
 
+    void aRemovedBookThatAStudyViewOpensIsInTheLibraryAgain()
+    {
+        constexpr lm::BookId sermons(0x01190118);
+        LMLibrary::CLibrary& library = *LM::services().m_library;
+        const QTemporaryDir folder(QStringLiteral("books-XXXXXX"));
+        lm::ZidWriter book({.id = sermons, .title = "Sermons", .abbreviation = {}, .category = {}, .syncType = {}});
+        book.beginNode({.level = 0, .title = "Sermons", .startsPage = true});
+        book.text("text");
+        book.write(folder.filePath("sermons.zid"));
+        QStringList problems;
+        QVERIFY(OpenChosenFile(folder.filePath("sermons.zid"), problems));
+        CLMStudyView study;
+        study.Capture(*m_program);
+        QVERIFY(m_program->documents().closeAll());
+        QVERIFY(library.DeleteBook(library.FindEdition(sermons)->PKID));
+        QVERIFY(study.Apply(*m_program, problems));
+        QVERIFY(FindOpenBookDocument(sermons));
+        QVERIFY(library.FindEdition(sermons));
+        QVERIFY(m_program->documents().closeAll());
+        library.DeleteBook(library.FindEdition(sermons)->PKID);
+    }
+
     void aBookWithoutSectionsOpens()
     {
         QTemporaryDir folder;
