@@ -6,7 +6,10 @@
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/ownbooks/UserBookDialogs.h"
+#include "locations/BookLocation.h"
 #include "locations/Versification.h"
+#include "shell/Document.h"
+#include "shell/OpenDocument.h"
 
 #include <QKeyEvent>
 #include <QMenu>
@@ -193,6 +196,15 @@ void CLMUserBookTOCView::AddWordItem(const QTreeWidgetItem* topic)
     }
 }
 
+/// Where the reader's Bible is open.
+static BCV findVerseRead()
+{
+    const LMLibrary::BookPtr bible = FindReadersBible();
+    const CLMDocBase* const window = bible ? FindOpenBookDocument(bible->BOOKID) : nullptr;
+    const auto place = window ? ParseBookLocationUrl(window->GetMeantURL()) : nullptr;
+    return place ? place->GetReference()->GetRange().start : BCV();
+}
+
 void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
 {
     const std::vector<BCV> verses = findFreeVerses(*m_book, KeyOf(chapter));
@@ -212,7 +224,8 @@ void CLMUserBookTOCView::AddVerseItem(QTreeWidgetItem* chapter)
         return;
     }
     const BCV shown = currentItem() ? m_book->GetReference(KeyOf(currentItem()))->GetRange().start : BCV();
-    const BCV wanted = LM::services().m_bookMap->InTranslation(m_verse.v ? m_verse : shown, here.translation);
+    const BCV meant = m_verse.v ? m_verse : shown.v ? shown : findVerseRead();
+    const BCV wanted = LM::services().m_bookMap->InTranslation(meant, here.translation);
     const bool isHere = wanted.b == here.b && wanted.c == here.c;
     CLMUserBookAddVerseDialog dialog(this, chapter->text(0), verses, isHere ? wanted.v : 0,
                                      m_book->GetSubtopicVerses(KeyOf(chapter)));
