@@ -1,6 +1,7 @@
 #include "libraryui/AnnotLibTree.h"
 
 #include "books/BookCache.h"
+#include "books/user/SummaryInfo.h"
 #include "books/user/UserBookStructure.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
@@ -42,7 +43,7 @@ QString nameSubject(const std::string& subject)
 }
 
 /// Called by its section. When the book is gone or lacks that, by what the section was about.
-QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure, const std::string& subject = {})
+QString nameNote(const Entry& entry, const CLMBookStructure& structure, const std::string& subject)
 {
     QString title = GetSectionName(structure, entry.section);
     if (title.isEmpty())
@@ -56,7 +57,12 @@ QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure,
                     .arg(title);
     else if (ownBook && entry.section > 0 && structure.GetTitle(entry.section).isEmpty())
         title = CLMAnnotLibTree::tr("%1 (deleted)").arg(title);
-    auto* const item = new QTreeWidgetItem({title});
+    return title;
+}
+
+QTreeWidgetItem* makeNote(const Entry& entry, const CLMBookStructure& structure, const std::string& subject = {})
+{
+    auto* const item = new QTreeWidgetItem({nameNote(entry, structure, subject)});
     CLMAnnotLibTree::setTreeIcon(item, TreeIcon::sectionWithNotes);
     item->setData(0, Qt::UserRole, QVariant::fromValue(entry));
     return item;
@@ -140,6 +146,22 @@ void CLMAnnotLibTree::NameBooks()
     for (std::size_t i = 0; i < items.size(); ++i)
         items[i]->setText(0, names[i]);
     m_root->sortChildren(0, Qt::AscendingOrder);
+}
+
+/// What the reader has renamed or removed in his own books since he was here.
+void CLMAnnotLibTree::showEvent(QShowEvent* event)
+{
+    Tree::showEvent(event);
+    for (int i = 0; i < m_root->childCount(); ++i) {
+        const QTreeWidgetItem* const item = m_root->child(i);
+        const lm::BookId book = entryOf(item).book;
+        if (item->childCount() == 0 || !LMUserBook::isUserBookNumber(book))
+            continue;
+        const std::shared_ptr<CLMBookStructure> structure = GetStructure(book);
+        for (const CLMAnnotationStore::NotePlace& place : m_notes.GetNotePlaces(book))
+            if (QTreeWidgetItem* const note = FindNote(item, place.note))
+                note->setText(0, nameNote({book, place.section, place.note}, *structure, place.subject));
+    }
 }
 
 void CLMAnnotLibTree::FillBook(QTreeWidgetItem* item)

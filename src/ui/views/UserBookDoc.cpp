@@ -16,6 +16,7 @@
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "userdata/HighlightColors.h"
+#include "userdata/OwnBookNotes.h"
 #include "views/BookWindow.h"
 #include "views/HtmlEditor.h"
 #include "views/Links.h"
@@ -80,7 +81,10 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
             ShowLinkHoverInfo(this, m_page->GetLinkTarget(address.toStdString()));
     });
     connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
-    connect(m_contents, &CLMUserBookTOCView::removalWanted, m_editor, &HtmlEditor::Save);
+    connect(m_contents, &CLMUserBookTOCView::removalWanted, this, [this] {
+        m_editor->Save();
+        followOwnBook(*LM::services().m_annotations, *GetBook(), true); // notes on what goes are called as it was last
+    });
     connect(&m_editor->GetEditing(), &HtmlEditing::writingWanted, this, [this] {
         if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
             return EditSection(m_page->GetSection());

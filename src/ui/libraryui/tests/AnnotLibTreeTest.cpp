@@ -98,9 +98,10 @@ private slots:
         QCOMPARE(unknown->text(0), "\"Psalm 8\", of a book that is not in the library");
         unknown->setExpanded(true);
         QCOMPARE(unknown->child(0)->text(0), "Psalm 8");
-        QVERIFY(writer.DeleteItem(item));
         m_tree->Reload();
         open("Handouts");
+        QVERIFY(writer.DeleteItem(item));
+        m_tree->show(); // he comes back to it
         QCOMPARE(m_tree->topLevelItem(0)->child(0)->child(0)->text(0), "Psalm 8 (deleted)");
     }
 

@@ -18,6 +18,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
 #include "userdata/NotesManager.h"
+#include "userdata/OwnBookNotes.h"
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditor.h"
 #include "views/HtmlEditorPane.h"
@@ -1009,6 +1010,22 @@ private slots:
         QVERIFY2(question.contains("John 3:17"), qPrintable(question));
     }
 
+    void notesOnWhatIsRemovedKnowItsLastName()
+    {
+        CLMAnnotationStore& notes = *LM::services().m_annotations;
+        CLMNote note({*m_window->GetBookId(), m_seventeen}, "text");
+        notes.UpdateNote(note);
+        lm::followOwnBook(notes, *m_book);
+        QVERIFY(book().GetUserBookStructure()->RenameItem(m_seventeen, "The only Son"));
+        m_window->GoToSection(m_seventeen);
+        answerDialog([](QDialog& dialog) { dialog.reject(); });
+        m_window->GetCommands().at(lm::removeItemCommand).run();
+        notes.Finish();
+        const auto subject = ParseBookLocationUrl(notes.GetNotePlaces(*m_window->GetBookId()).front().subject);
+        QCOMPARE(GetPlaceName(*subject->GetReference()), "The only Son");
+        notes.DeleteNote(note);
+    }
+
     void thatATextWasReplacedIsToldOnlyAboveIt()
     {
         edit(*m_window, m_sixteen);
@@ -1064,6 +1081,14 @@ private slots:
         };
         QVERIFY(QuickFind("John 3:18"));
         QCOMPARE(offered(), "18");
+        // Also when the Bible and this book have come back after a start.
+        CLMBookDoc* const bible = m_program->open(kingJames);
+        bible->OnSync(std::make_shared<CLMParallelLocation>(BCV(43, 3, 18)), true);
+        m_program->documents().activate(m_window);
+        const std::int32_t chapter = *book().GetUserBookStructure()->FindKey(CLMBookReference(BCV(43, 3, 0)), true);
+        m_window->Sync(CLMBookLocation(*m_window->GetBookId(), chapter).GetURL(), true);
+        QCOMPARE(offered(), "18");
+        m_program->documents().close(bible);
         QVERIFY(QuickFind("John 4:2"));
         QCOMPARE(offered(), "2");
         m_window->OnSync(std::make_shared<CLMParallelLocation>(BCV(43, 4, 5)), false);
