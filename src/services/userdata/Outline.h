@@ -69,7 +69,10 @@ public:
 
     /// Reads on for so long; true when all is read.
     bool readOn(std::chrono::milliseconds time = std::chrono::hours(1));
-    int percentage() const { return int(100 * m_outline.sections.size() / std::max<std::size_t>(1, m_levels.size())); }
+    int percentage() const // the contents don't list all sections
+    {
+        return int(100 * std::min(m_outline.sections.size(), m_levels.size()) / std::max<std::size_t>(1, m_levels.size()));
+    }
     /// Once all is read. Empty when a part of the book couldn't be.
     Outline take();
 

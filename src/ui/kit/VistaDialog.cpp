@@ -283,6 +283,18 @@ void CLMVistaDialog::resizeToParts()
     resize(wide, std::max(height(), std::min(high, room.height())));
 }
 
+/// By itself, a window doesn't grow for lines that wrap.
+bool CLMVistaDialog::event(QEvent* event)
+{
+    const bool isDone = QDialog::event(event);
+    if (event->type() == QEvent::LayoutRequest && isVisible() && layout()->hasHeightForWidth()) {
+        const int least = std::min(layout()->totalMinimumHeightForWidth(width()), roomOn(*screen()).height());
+        if (height() < least)
+            resize(width(), least);
+    }
+    return isDone;
+}
+
 void CLMVistaDialog::partsChanged()
 {
     if (!isVisible())

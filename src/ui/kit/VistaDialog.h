@@ -73,6 +73,7 @@ protected:
     /// Parts came or went: it gets as large as they want, in sight.
     void partsChanged();
 
+    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

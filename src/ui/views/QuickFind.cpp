@@ -231,6 +231,9 @@ bool goTo(const CLMBookReference& place)
 /// A place in the book in front, else a passage, else a word that another dictionary has, or a Strong's number.
 bool QuickFind(const QString& text)
 {
+    constexpr qsizetype longestPlace = 200;
+    if (text.size() > longestPlace) // a whole text pasted by mistake takes seconds to read
+        return QuickFind(text.first(longestPlace));
     const CLMDocBase* const window = GetActiveDocument();
     const LM::CLMGlobalObjects& services = LM::services();
     if (!window && !FindDefaultBible(*services.m_library))

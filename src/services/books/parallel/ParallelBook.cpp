@@ -75,10 +75,15 @@ bool CLMParallelBook::CanDisplay(const CLMLocation& location) const
 
 std::string CLMParallelBook::GetNumbering() const
 {
-    const CLMBookPtr bible = m_books.GetDefaultBible();
-    const auto& shown = m_file->GetSettings().m_TranslationList;
-    const bool isShown = bible && std::ranges::find(shown, bible->GetInformation()->GetBookId()) != shown.end();
-    return isShown ? bible->GetInformation()->GetAbbreviation() : CLMBookMap::usualNumbering;
+    const std::vector<std::int32_t>& shown = m_file->GetSettings().m_TranslationList;
+    CLMBookPtr bible = m_books.GetDefaultBible();
+    if (bible && std::ranges::find(shown, bible->GetInformation()->GetBookId()) != shown.end())
+        return bible->GetInformation()->GetAbbreviation();
+    const bool hasBible = std::ranges::any_of(shown, [&](std::int32_t book) {
+        bible = m_books.GetBook(lm::BookId(book));
+        return bible && bible->GetInformation()->GetCategory() == ebcBibles;
+    });
+    return hasBible ? bible->GetInformation()->GetAbbreviation() : CLMBookMap::usualNumbering;
 }
 
 std::shared_ptr<const CLMBookInformation> CLMParallelBook::GetInformation() const

@@ -23,7 +23,8 @@ public:
     CLMMemBufPtr GetRangeContent(const BCVRange&) const override { return nullptr; }
     std::shared_ptr<const CLMBookInformation> GetInformation() const override;
 
-    /// The translation whose verses the reader means here: that of his default Bible when it is among the others.
+    /// The translation whose verses the reader means here: that of his default Bible when it is among the
+    /// others, else of the first one.
     std::string GetNumbering() const;
     /// The arrangement, whose changes show on the next page and last once they are saved.
     const std::shared_ptr<CLMParallelBookFile>& GetParallelBookFile() const { return m_file; }

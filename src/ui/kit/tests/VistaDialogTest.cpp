@@ -1,6 +1,7 @@
 #include "kit/VistaDialog.h"
 
 #include "kit/LinkLabel.h"
+#include "kit/ProblemLine.h"
 #include "kit/Splash.h"
 #include "kit/TaskDialog.h"
 
@@ -69,6 +70,23 @@ private slots:
         QTest::keyClick(add, Qt::Key_Return);
         QCOMPARE(clicks, 1);
         QVERIFY(dialog.isVisible());
+    }
+
+    /// Such as what is wrong with a field.
+    void growsForLinesThatComeLater()
+    {
+        CLMVistaDialog dialog;
+        dialog.setExplanation(QString("What you have here stays. ").repeated(8));
+        auto* const problem = new lm::ProblemLine;
+        auto* const field = new QWidget;
+        field->setMinimumSize(400, 50);
+        dialog.body()->addWidget(field);
+        dialog.body()->addWidget(problem);
+        dialog.addOkCancel();
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog));
+        problem->tell(QString("There is no such folder. ").repeated(8));
+        QTRY_VERIFY(problem->height() >= problem->heightForWidth(problem->width()));
     }
 
     void detailsOpenInSight()

@@ -650,8 +650,17 @@ private slots:
         file.SetDescriptor({"Both", ParallelBibles, 78});
         file.SetSettings({{kingJames, spanish}});
         QVERIFY(file.Save());
+        CLMParallelBookFile oneBible(folder.filePath("one.lmp"));
+        oneBible.SetDescriptor({"One", ParallelBibles, 79});
+        oneBible.SetSettings({{spanish}});
+        QVERIFY(oneBible.Save());
         const std::array entered{enter(folder, spanish, ebcBibles, "reina.zid"),
-                                 enter(folder, lm::BookId(78), ebcParallelBooks, "both.lmp")};
+                                 enter(folder, lm::BookId(78), ebcParallelBooks, "both.lmp"),
+                                 enter(folder, lm::BookId(79), ebcParallelBooks, "one.lmp")};
+        CLMSettings::Instance()->m_masterBible = std::int32_t(kingJames);
+        auto* const alone = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(oneBible.GetFileName()));
+        alone->OnSync(std::make_shared<CLMParallelLocation>(BCV(32, 1, 17, "KJV")), true);
+        QCOMPARE(alone->GetTitle(), "One : Jon 2:1"); // the default Bible isn't there
         auto* const parallel = dynamic_cast<CLMParaDoc*>(OpenDocumentFile(file.GetFileName()));
         QTRY_VERIFY(parallel->GetCurrentBCV().b);
 
