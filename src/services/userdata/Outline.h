@@ -71,7 +71,8 @@ public:
     bool readOn(std::chrono::milliseconds time = std::chrono::hours(1));
     int percentage() const // the contents don't list all sections
     {
-        return int(100 * std::min(m_outline.sections.size(), m_levels.size()) / std::max<std::size_t>(1, m_levels.size()));
+        return int(100 * std::min(m_outline.sections.size(), m_levels.size()) /
+                   std::max<std::size_t>(1, m_levels.size()));
     }
     /// Once all is read. Empty when a part of the book couldn't be.
     Outline take();
