@@ -203,7 +203,7 @@ bool Tree::write(QKeyEvent& event)
         return true;
     }
     const bool isEnd = event.key() == Qt::Key_Home || event.key() == Qt::Key_End;
-    if (!isLetter && !isEnd && !event.matches(QKeySequence::Paste))
+    if (!isLetter && !isEnd && !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::Undo))
         return false;
     const bool isAfterBlank = std::exchange(m_isAfterBlank, false) && isLetter;
     emit writingWanted(marked);

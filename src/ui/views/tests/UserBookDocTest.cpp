@@ -408,6 +408,12 @@ private slots:
         QApplication::clipboard()->setText(" his Son");
         QTest::keySequence(QApplication::focusWidget(), QKeySequence::Paste);
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son</div>", patience);
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+A, Del"));
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "", patience);
+        click(m_sixteen);
+        click(m_seventeen);
+        QTest::keySequence(contents, QKeySequence::Undo);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son</div>", patience);
 
         // The arrows above the text lead to another one, and he goes on where he was.
         click(m_seventeen);
