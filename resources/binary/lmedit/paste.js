@@ -693,7 +693,10 @@ function getPlainPage(html) {
 
 function insertCopied(html, plain) {
     if (html) {
-        insertHtml(html, true);
+        if (html.includes('<div class="passage">')) // as this program copies them
+            insertPassage(html);
+        else
+            insertHtml(html, true);
         AdjustDocumentColors();
         showCaret();
     } else if (plain) {
@@ -751,7 +754,7 @@ function isBlockSelected() {
         && (endsWithLine("forward") || endsWithLine("backward"));
 }
 
-let passedText = ""; // as nobody has seen it, between two steps that are one to him
+let passedTexts = []; // as nobody has seen them, between steps that are one to him
 const passedBreaks = new WeakSet(); // of empty lines that the reader has never seen, nor does when he undoes
 
 function getBreakAtCaret() {
@@ -776,7 +779,7 @@ function clearBlock() {
 
 /** What was done in several steps is undone at once, and done again. */
 function passBreak(event) {
-    if (passedBreaks.has(getBreakAtCaret()) || (passedText && editedText.innerHTML === passedText))
+    if (passedBreaks.has(getBreakAtCaret()) || passedTexts.includes(editedText.innerHTML))
         queueMicrotask(() => document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo"));
 }
 
@@ -830,7 +833,7 @@ function openLineBelowRow() {
             row = around;
     if (!row)
         return;
-    passedText = editedText.innerHTML;
+    passedTexts = [editedText.innerHTML];
     doStep(() => {
         const line = document.createElement("div");
         line.append(document.createElement("br"));
@@ -898,17 +901,20 @@ function insertHtml(html, isPasted = false) {
     leavePastedLooks(chosen);
 }
 
-function partLineForPassage() {
-    document.execCommand("insertParagraph");
-    passedText = editedText.innerHTML;
-}
-
-/** One of several lines has them for itself. */
+/** One of several lines has them for itself, and he writes on below it. */
 function insertPassage(html) {
     const hasLines = /<(br|p)\b/.test(html);
-    if (hasLines && !getSelectionRange() && !endsWithLine("backward"))
-        partLineForPassage();
-    insertHtml(hasLines ? `${html}<div></div>` : html, true);
+    const isInLine = hasLines && !getSelectionRange();
+    passedTexts = [];
+    if (isInLine && !endsWithLine("backward")) {
+        document.execCommand("insertParagraph");
+        passedTexts.push(editedText.innerHTML);
+    }
+    insertHtml(html, true);
+    if (isInLine) {
+        passedTexts.push(editedText.innerHTML);
+        document.execCommand("insertParagraph");
+    }
 }
 
 let pastedEnd = {};

@@ -860,8 +860,8 @@ void PastingTest::aPassageHasItsLinesForItself()
 {
     const QString passage = "<b>Mark 4:1</b><br>And he";
     for (const auto& [text, result] :
-         {std::pair("<div>See </div>", "<div>See </div><div><b>Mark 4:1</b><br>And he<div>on</div></div>"),
-          std::pair("<div><br></div>", "<div><b>Mark 4:1</b><br>And he<div>on</div></div>")}) {
+         {std::pair("<div>See </div>", "<div>See </div><div><b>Mark 4:1</b><br>And he</div><div>on</div>"),
+          std::pair("<div><br></div>", "<div><b>Mark 4:1</b><br>And he</div><div>on</div>")}) {
         m_editing->ShowText(text);
         QVERIFY(settle());
         evaluate(*m_view, "goToEnd()");
@@ -870,6 +870,18 @@ void PastingTest::aPassageHasItsLinesForItself()
         type("on");
         QCOMPARE(html(), result);
     }
+
+    // As the program copies it.
+    m_editing->ShowText("<div>See </div>");
+    QVERIFY(settle());
+    evaluate(*m_view, "goToEnd()");
+    auto* const copied = new QMimeData;
+    copied->setHtml("<meta charset=utf-8>\n<div class=\"passage\">\n" + passage + "   \n\n</div>\n");
+    QApplication::clipboard()->setMimeData(copied);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QTest::keyClicks(m_view->focusProxy(), "on");
+    QCOMPARE(html(), "<div>See </div><div><div><b>Mark 4:1</b><br>And he</div></div><div>on</div>");
 
     // In the midst of a sentence, one step of Undo joins that again.
     m_editing->ShowText("<p>and if you go</p>");
