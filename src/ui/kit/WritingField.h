@@ -34,18 +34,30 @@ protected:
         step.endEditBlock();
     }
 
-    /// However often he clicks below his words, he writes on there. Three clicks would mark the last paragraph.
+    /// Who clicks below his words writes on at their end, and may draw upwards from there.
     void mousePressEvent(QMouseEvent* event) override
     {
-        QTextCursor end(this->document());
-        end.movePosition(QTextCursor::End);
-        if (event->button() == Qt::LeftButton && event->position().y() > this->cursorRect(end).bottom())
-            this->setTextCursor(end);
-        else
-            Edit::mousePressEvent(event);
+        Edit::mousePressEvent(event);
+        if (isBelowWords(*event))
+            this->moveCursor(QTextCursor::End);
+    }
+
+    /// However often he clicks there: the second click would mark a word, and the third one the last paragraph.
+    void mouseDoubleClickEvent(QMouseEvent* event) override
+    {
+        if (!isBelowWords(*event))
+            Edit::mouseDoubleClickEvent(event);
     }
 
 private:
+    bool isBelowWords(const QMouseEvent& event)
+    {
+        QTextCursor end(this->document());
+        end.movePosition(QTextCursor::End);
+        return event.button() == Qt::LeftButton && !(event.modifiers() & Qt::ShiftModifier) &&
+               event.position().y() > this->cursorRect(end).bottom();
+    }
+
     int m_typed = 0;
     const QTextDocument* m_last = nullptr; ///< in which one wrote; what is typed into another is a step of its own
 };

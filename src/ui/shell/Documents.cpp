@@ -123,7 +123,6 @@ void Documents::end(CLMDocBase* document)
     m_syncObject.Unregister(document);
     std::erase(m_documents, document);
     std::erase(m_recent, document);
-    std::erase(m_recentBefore, document);
     const bool wasActive = document == m_active;
     if (wasActive) {
         m_active = nullptr;
@@ -175,11 +174,11 @@ void Documents::activate(CLMDocBase* document)
 void Documents::passTo(CLMDocBase* document)
 {
     constexpr int moment = 1000; // in milliseconds
-    if (!m_sincePassed.isValid() || m_sincePassed.hasExpired(moment))
-        m_recentBefore = m_recent;
+    if (m_sincePassed.isValid() && !m_sincePassed.hasExpired(moment) && !m_recent.empty()) {
+        const auto place = m_recent.begin() + std::min(m_placePassed, std::ssize(m_recent) - 1);
+        std::rotate(m_recent.begin(), m_recent.begin() + 1, place + 1);
+    }
+    m_placePassed = std::ranges::find(m_recent, document) - m_recent.begin();
     m_sincePassed.start();
     activate(document);
-    m_recent = m_recentBefore;
-    std::erase(m_recent, document);
-    m_recent.insert(m_recent.begin(), document);
 }

@@ -90,7 +90,7 @@ private:
     std::vector<DocumentKind> m_kinds;
     std::vector<CLMDocBase*> m_documents;
     std::vector<CLMDocBase*> m_recent;
-    std::vector<CLMDocBase*> m_recentBefore; ///< the first of those that he passes
+    std::ptrdiff_t m_placePassed = 0; ///< among the recent ones, of the last that he has passed
     QElapsedTimer m_sincePassed;
     CLMDocBase* m_active = nullptr;
 };

@@ -56,7 +56,8 @@ CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note, C
 
     connect(tree, &CLMAnnotLibTree::noteSelected, this, &CLMAnnotLibDoc::ShowNote);
     connect(tree, &CLMAnnotLibTree::writingWanted, this, [note] { giveKeys(*note); });
-    connect(note->GetEditor(), &HtmlEditor::escaped, this, [tree] { giveKeys(*tree); });
+    connect(note->GetEditor(), &HtmlEditor::escaped, tree,
+            [tree] { tree->setFocus(Qt::TabFocusReason); }); // letters look for names again
     connect(tree, &CLMAnnotLibTree::sourceWanted, this, &CLMAnnotLibDoc::OpenSource);
     connect(services().m_events.get(), &LMUI::CEventsManager::libraryChanged, tree, &CLMAnnotLibTree::NameBooks);
     connect(note->GetPage(), &CLMHtmlView::linkClicked, this,

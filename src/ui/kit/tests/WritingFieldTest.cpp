@@ -32,6 +32,25 @@ private slots:
         QCOMPARE(field.toPlainText(), "Blessedx");
     }
 
+    void threeClicksBelowTheTextMarkNothing()
+    {
+        lm::WritingField<QTextEdit> field;
+        field.setPlainText("Two sentences. And more.");
+        field.resize(300, 200);
+        field.show();
+        const QPoint below(100, 150);
+        QTest::mouseClick(field.viewport(), Qt::LeftButton, {}, below);
+        QTest::mouseDClick(field.viewport(), Qt::LeftButton, {}, below);
+        QTest::mouseClick(field.viewport(), Qt::LeftButton, {}, below);
+        QVERIFY(!field.textCursor().hasSelection());
+        QVERIFY(field.textCursor().atEnd());
+
+        QTest::mousePress(field.viewport(), Qt::LeftButton, {}, below);
+        QTest::mouseMove(field.viewport(), {1, 5});
+        QTest::mouseRelease(field.viewport(), Qt::LeftButton, {}, {1, 5});
+        QCOMPARE(field.textCursor().selectedText(), "Two sentences. And more.");
+    }
+
 private:
     template <class Edit>
     static void check()
@@ -48,20 +67,6 @@ private:
         while (field.document()->isRedoAvailable())
             field.redo();
         QCOMPARE(field.toPlainText(), text);
-    }
-
-    void threeClicksBelowTheTextMarkNothing()
-    {
-        lm::WritingField<QTextEdit> field;
-        field.setPlainText("Two sentences. And more.");
-        field.resize(300, 200);
-        field.show();
-        const QPoint below(100, 150);
-        QTest::mouseClick(field.viewport(), Qt::LeftButton, {}, below);
-        QTest::mouseDClick(field.viewport(), Qt::LeftButton, {}, below);
-        QTest::mouseClick(field.viewport(), Qt::LeftButton, {}, below);
-        QVERIFY(!field.textCursor().hasSelection());
-        QVERIFY(field.textCursor().atEnd());
     }
 };
 

@@ -889,6 +889,11 @@ private slots:
         for (const char letter : {'x', 'y'})
             QTest::keyClick(QApplication::focusWidget(), letter);
         QTRY_COMPARE_WITH_TIMEOUT(stored({kingJames, 3}), "Lovedxy", patience);
+
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+        QTRY_VERIFY(tree->hasFocus());
+        QTest::keyClick(tree, 'a');
+        QVERIFY(tree->hasFocus()); // letters look for names
     }
 
     void aNoteIsWrittenOnWhereANewPrintingHasIt()
