@@ -754,8 +754,14 @@ function isBlockSelected() {
         && (endsWithLine("forward") || endsWithLine("backward"));
 }
 
-let passedTexts = []; // as nobody has seen them, between steps that are one to him
+let passedTexts = []; // as nobody has seen them, between steps that are one to him; the last ones
 const passedBreaks = new WeakSet(); // of empty lines that the reader has never seen, nor does when he undoes
+
+/** To him, what is done next is one step with what was done last. */
+function joinNextStep() {
+    const mostSteps = 20;
+    passedTexts = [...passedTexts.slice(1 - mostSteps), editedText.innerHTML];
+}
 
 function getBreakAtCaret() {
     const { focusNode, focusOffset } = document.getSelection();
@@ -833,7 +839,7 @@ function openLineBelowRow() {
             row = around;
     if (!row)
         return;
-    passedTexts = [editedText.innerHTML];
+    joinNextStep();
     doStep(() => {
         const line = document.createElement("div");
         line.append(document.createElement("br"));
@@ -905,14 +911,13 @@ function insertHtml(html, isPasted = false) {
 function insertPassage(html) {
     const hasLines = /<(br|p)\b/.test(html);
     const isInLine = hasLines && !getSelectionRange();
-    passedTexts = [];
     if (isInLine && !endsWithLine("backward")) {
         document.execCommand("insertParagraph");
-        passedTexts.push(editedText.innerHTML);
+        joinNextStep();
     }
     insertHtml(html, true);
     if (isInLine) {
-        passedTexts.push(editedText.innerHTML);
+        joinNextStep();
         document.execCommand("insertParagraph");
     }
 }

@@ -260,7 +260,7 @@ function typeOverCells() {
     const range = getSelectionRange();
     const isEmptied = emptyCells(range, getMarkedRows(range).flatMap(row => [...row.cells]));
     if (isEmptied)
-        passedTexts = [editedText.innerHTML];
+        joinNextStep();
     return isEmptied;
 }
 

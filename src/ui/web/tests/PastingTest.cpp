@@ -883,6 +883,19 @@ void PastingTest::aPassageHasItsLinesForItself()
     QTest::keyClicks(m_view->focusProxy(), "on");
     QCOMPARE(html(), "<div>See </div><div><div><b>Mark 4:1</b><br>And he</div></div><div>on</div>");
 
+    // Each is one step of Undo.
+    m_editing->ShowText("<div>See</div>");
+    QVERIFY(settle());
+    evaluate(*m_view, "goToEnd()");
+    for (int i = 0; i < 3; ++i)
+        m_editing->Execute("insertPassage", passage);
+    QCOMPARE(html().count("Mark"), 3);
+    for (int i = 0; i < 3; ++i) {
+        m_editing->Execute("undo");
+        QVERIFY(settle());
+    }
+    QCOMPARE(html(), "<div>See</div>");
+
     // In the midst of a sentence, one step of Undo joins that again.
     m_editing->ShowText("<p>and if you go</p>");
     QVERIFY(settle());
