@@ -54,15 +54,38 @@ function getCaretBox() {
         ?? (beside.parentElement ?? beside).getBoundingClientRect();
 }
 
-function getCaretLine() {
+function getRangeOfLine() {
     showCaret(); // out of sight, the engine finds no letters
     const { top, bottom } = getCaretBox();
     const { left, right } = editedText.getBoundingClientRect();
     const [start, end] = [left + 1, right - 1].map(x => document.caretRangeFromPoint(x, (top + bottom) / 2));
     if (!start || !end)
-        return "";
+        return null;
     start.setEnd(end.startContainer, end.startOffset);
-    return start.toString().trim() || "blank";
+    return start;
+}
+
+function getCaretLine() {
+    const line = getRangeOfLine();
+    return line ? line.toString().trim() || "blank" : "";
+}
+
+/** With what others see there: the sign of a list, and which words are links. */
+function describeCaretLine() {
+    const line = getRangeOfLine();
+    if (!line)
+        return "";
+    const words = document.createElement("div");
+    words.append(line.cloneContents());
+    const first = line.startContainer.parentElement.closest("a[href]");
+    const isAllLink = first?.contains(line.endContainer);
+    for (const link of isAllLink ? [words] : words.querySelectorAll("a[href]"))
+        link.append(" link");
+    const paragraph = getParagraph(line.startContainer);
+    const before = document.createRange();
+    before.selectNodeContents(paragraph);
+    before.setEnd(line.startContainer, line.startOffset);
+    return (before.toString().trim() ? "" : getListSign(paragraph)) + (words.textContent.trim() || "blank");
 }
 
 let toldLine = "";
@@ -143,7 +166,7 @@ function getTextAtCaret() {
     if (!isReaderIn(editedText) || !(isOtherText || /^(Arrow|Home|End|Page)/.test(lastKey?.key)))
         return "";
     if (!/Left|Right/.test(lastKey.key))
-        return getCaretLine();
+        return describeCaretLine();
     if (lastKey.ctrlKey && lastKey.key === "ArrowRight")
         return getPassedWord();
     return getName(getTextBehindCaret().match(lastKey.ctrlKey ? /^\s*\S+/ : /^./su)?.[0] ?? "");

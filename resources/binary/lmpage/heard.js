@@ -90,6 +90,15 @@ function endBehindVerse(text) {
         text.setEndBefore(next);
 }
 
+/** What stands before the item of a list, when this is its first line. */
+function getListSign(line) {
+    const item = line.closest("li");
+    if (!item || (item !== line && item.firstElementChild !== line))
+        return "";
+    const items = [...item.parentElement.children].filter(child => child.matches("li"));
+    return item.parentElement.matches("ol") ? `${items.indexOf(item) + item.parentElement.start}. ` : "bullet ";
+}
+
 /** Nothing else tells which verse it is when a page is called after what was found, or after a day. */
 function getNumber(stop) {
     return stop?.name ? `${stop.textContent.trim()}: ` : "";
@@ -226,7 +235,7 @@ function stepInReading(key) {
     else
         heard.setEndAfter(text.lastChild);
     lastHeardBlock = paragraphs.findLast(block => heard.comparePoint(block, block.childNodes.length) === 0);
-    return getNumber(destination) + getRangeText(heard);
+    return getNumber(destination) + getListSign(destination) + getRangeText(heard);
 }
 
 let isPlaceClicked = false; // in his own text: from there, keys lead on as for everybody

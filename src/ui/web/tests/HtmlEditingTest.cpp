@@ -2221,6 +2221,14 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     QCOMPARE(hear(Qt::Key_Right), "tab");
     goTo("document.querySelector('br').previousSibling", 4);
     QCOMPARE(hear(Qt::Key_Right), "");
+    // What others see beside the words.
+    m_editing->Execute("selectAll");
+    m_editing->Execute("insertHTML", "<p>Joy</p><ul><li>See <a href='lm://bcv/Ps33:6'>Ps 33:6</a> today</li></ul>"
+                                     "<ol><li>Peace</li><li><a href='lm://bcv/Ps33:7'>Ps 33:7</a></li></ol>");
+    html();
+    goTo("document.querySelector('p').firstChild", 1);
+    for (const char* const heard : {"bullet See Ps 33:6 link today", "1. Peace", "2. Ps 33:7 link"})
+        QCOMPARE(hear(Qt::Key_Down), heard);
     m_editing->Execute("selectAll");
     m_editing->Execute("insertHTML", "<p>The heavens" + QString(" declare his glory").repeated(9) + "</p>");
     html();

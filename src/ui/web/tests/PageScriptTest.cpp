@@ -439,7 +439,7 @@ void PageScriptTest::aReadingIsHeardVerseByVerse()
     QVERIFY(showPage(*m_view, lm::framePage(written, lm::Frame::Plain, true, true)->bytes()));
     QCOMPARE(
         evaluate(*m_view, "['Home', 'ArrowDown', 'ArrowDown', 'End', 'ArrowUp'].map(stepInReading).join()").toString(),
-        "Sermon,Peace,Joy,Love,Joy");
+        "Sermon,Peace,bullet Joy,Love,bullet Joy");
 }
 
 void PageScriptTest::selectionMayBeginBehindAWord()
