@@ -90,6 +90,24 @@ function getRoomForPicture(heading, pictures) {
     return Math.min(mostRoomOnSheet, Math.ceil(gap + height * Math.min(1, paperWidth / Math.max(width, 1))));
 }
 
+/** Of headings one below the other, each stays with the next one and its text: a topic with its first text, say. */
+function getRulesForNeighbours(headings, getPath) {
+    const roomForText = 160;
+    const rules = [];
+    const between = document.createRange();
+    for (let i = headings.length - 2, room = roomForText; i >= 0; --i) {
+        between.setStartAfter(headings[i]);
+        between.setEndBefore(headings[i + 1]);
+        if (between.toString().trim() || between.cloneContents().querySelector("img, hr")) {
+            room = roomForText;
+            continue;
+        }
+        room += Math.ceil(headings[i + 1].getBoundingClientRect().bottom - headings[i].getBoundingClientRect().bottom);
+        rules.push(`${getPath(headings[i])} { --room: ${Math.min(room, mostRoomOnSheet)}px; }`);
+    }
+    return rules;
+}
+
 /** See lmprint.css. */
 function layOutForPaper(title) {
     setPaperTitle(title);
@@ -106,8 +124,10 @@ function layOutForPaper(title) {
             break;
         behind.setEndBefore(headings.pop());
     }
-    const rules = headings.map((heading, i) => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; `
-        + `padding-bottom: 1px; ${heading.nextElementSibling === headings[i + 1] ? "--room: 160px; " : ""}}`);
+    const rules = headings.map(heading => `${getPath(heading)} { --below-heading: ""; break-inside: avoid; padding-bottom: 1px; }`);
+    const inBoldLetters = new Set(headings);
+    rules.push(...getRulesForNeighbours([...text.querySelectorAll("h1, h2, h3, h4, p, div")]
+        .filter(block => /^H/.test(block.nodeName) || inBoldLetters.has(block)), getPath));
     const pictures = [...text.querySelectorAll("img")];
     for (const heading of pictures.length > 0 ? [...text.querySelectorAll("h1, h2, h3, h4"), ...headings] : []) {
         const room = getRoomForPicture(heading, pictures);

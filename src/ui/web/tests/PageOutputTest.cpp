@@ -443,11 +443,18 @@ void PageOutputTest::noHeadingEndsASheet()
     for (int i = 0; i < 60; ++i)
         written +=
             "<div><b>Day</b></div><div>And God said,<br>Let there be light:</div><div>and there was light.</div>";
+    std::string topics; // each above its first text, which may begin with a heading of its own
+    for (int i = 0; i < 200; ++i) {
+        topics += "<div><h1>Day</h1></div><div><h2>Day</h2>" + std::string(i % 2 ? "<h2>Day</h2>" : "");
+        for (int part = 0; part <= i % 7; ++part)
+            topics += text;
+        topics += "</div>";
+    }
     std::string photos;
     for (int i = 0; i < 6; ++i)
         photos += "<h3>Day</h3><p><img width=500 height=500 src='data:image/gif;base64,"
                   "R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='><br>And God said</p>";
-    for (const std::string& each : {page, written, "<div contenteditable id=BookView>" + written + "</div>", photos}) {
+    for (const std::string& each : {page, topics, written, "<div contenteditable id=BookView>" + written + "</div>", photos}) {
         CLMHtmlView view;
         QVERIFY(showPage(view, lm::makePage(each)->bytes()));
         evaluate(view, "layOutForPaper('')");
