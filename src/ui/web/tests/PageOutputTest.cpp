@@ -454,7 +454,8 @@ void PageOutputTest::noHeadingEndsASheet()
     for (int i = 0; i < 6; ++i)
         photos += "<h3>Day</h3><p><img width=500 height=500 src='data:image/gif;base64,"
                   "R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='><br>And God said</p>";
-    for (const std::string& each : {page, topics, written, "<div contenteditable id=BookView>" + written + "</div>", photos}) {
+    for (const std::string& each :
+         {page, topics, written, "<div contenteditable id=BookView>" + written + "</div>", photos}) {
         CLMHtmlView view;
         QVERIFY(showPage(view, lm::makePage(each)->bytes()));
         evaluate(view, "layOutForPaper('')");
