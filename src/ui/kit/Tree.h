@@ -71,6 +71,8 @@ protected:
     void dropEvent(QDropEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    void rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last) override;
 
 private:
     bool write(QKeyEvent& event);
@@ -78,6 +80,7 @@ private:
     QPersistentModelIndex m_markedBefore; ///< when he began to type a name
     bool m_isChoosing = false;            ///< the mouse has marked an item, and nobody has heard of it
     bool m_isClicked = false; ///< the reader came here by the mouse, and hasn't gone through the items by keys since
+    bool m_isJustClicked = false; ///< else "Undo" may be meant for an item that he has deleted, moved or renamed
     bool m_isAfterBlank = false;
 };
 

@@ -414,6 +414,11 @@ private slots:
         click(m_seventeen);
         QTest::keySequence(contents, QKeySequence::Undo);
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son</div>", patience);
+        click(m_seventeen);
+        contents->clearFocus(); // as when he is asked before it is deleted
+        contents->setFocus();
+        QTest::keySequence(contents, QKeySequence::Undo);
+        QVERIFY(contents->hasFocus());
 
         // The arrows above the text lead to another one, and he goes on where he was.
         click(m_seventeen);
