@@ -508,6 +508,15 @@ function keepRoom(page) {
 /** They tell what a part is for, and nothing else. */
 const otherBlocks = /<(\/?)(details|summary|dialog|main|article|section|aside|header|footer|figure|figcaption)(?=[\s>])/gi;
 
+/** Word writes a blank into empty lines and cells, with which all that is written there would begin. */
+function emptyLinesOfWord(page) {
+    for (const text of getTexts(page)) {
+        const line = text.data === "\u00a0" && text.parentNode.closest("p, div, li, td, th");
+        if (line && line.textContent.replace(/[ \t\r\n]/g, "") === "\u00a0" && !line.querySelector("img, hr, br, table"))
+            text.replaceWith(page.createElement("br"));
+    }
+}
+
 function cleanHtml(html) {
     // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(otherBlocks, "<$1div");
@@ -578,6 +587,7 @@ function cleanHtml(html) {
     keepLinesAndGaps(page);
     keepBlankBehindWord(page);
     dropSpaceAtLineEnds(page);
+    emptyLinesOfWord(page);
     // In a text of paragraphs, an empty line between others would become one, with its distances.
     for (const line of page.querySelectorAll("div + br"))
         if (isBlock(line.previousSibling) && isBlock(line.nextSibling))

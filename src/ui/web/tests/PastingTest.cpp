@@ -304,7 +304,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("a way through the page that is all there is", "<nav><p>Genesis</p></nav>", "<nav><p>Genesis</p></nav>");
     row("blanks that a browser keeps beside links",
         "<p>See<span>&nbsp;</span><a href='https://x/'>Ruth</a><span>&nbsp;</span>(4)</p><p><span>&nbsp;</span></p>",
-        "<p>See <a href=\"https://x/\">Ruth</a> (4)</p><p>&nbsp;</p>");
+        "<p>See <a href=\"https://x/\">Ruth</a> (4)</p><p><br></p>");
     row("tabs of a word processor",
         "<p><span style='mso-tab-count:1'>&nbsp;&nbsp; </span>A<span style='mso-tab-count:2'>&nbsp;&nbsp; </span>B</p>",
         "<p>&nbsp; &nbsp;A<span style=\"white-space:pre\">\t\t</span>B</p>");
