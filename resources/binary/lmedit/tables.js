@@ -208,6 +208,20 @@ function getEmptyRow() {
     return isEmpty && !lastKey?.repeat && isAlone() && cell.parentNode;
 }
 
+/** An empty line as its first words looked, in which he writes on like that. */
+function makeLineLike(cell) {
+    const first = getLeaves(cell).find(({ data }) => data?.trim());
+    let line = document.createElement("br");
+    for (let around = first?.parentNode; around && around !== cell; around = around.parentNode) {
+        if (!around.matches("p, div, span, font, b, strong, i, em, u"))
+            continue;
+        const part = around.cloneNode();
+        part.append(line);
+        line = part;
+    }
+    return line;
+}
+
 /** The engine would take cells away, and what is written next would stand in another column. */
 function emptyCells(range, cells) {
     const getRests = cell => {
@@ -223,6 +237,7 @@ function emptyCells(range, cells) {
     if (marked.length < 2)
         return false;
     const rests = marked.map(getRests); // a step moves the range
+    const lines = new Map(marked.map(cell => [cell, makeLineLike(cell)]));
     let last = rests[0][0];
     while (last.lastChild)
         last = last.lastChild;
@@ -241,7 +256,7 @@ function emptyCells(range, cells) {
     doStep(() => {
         marked.forEach((cell, i) => cell.replaceChildren(...rests[i]));
         marked.filter(cell => !cell.textContent && !cell.querySelector("img, br"))
-            .forEach(cell => cell.replaceChildren(document.createElement("br")));
+            .forEach(cell => cell.replaceChildren(lines.get(cell)));
         const caret = getCaret();
         return [...caret, ...caret];
     });
@@ -302,7 +317,7 @@ function deleteRows() {
         return false;
     doStep(() => {
         if (text.trim() || cells.some(cell => cell.querySelector("img"))) {
-            cells.forEach(cell => cell.replaceChildren(document.createElement("br")));
+            cells.forEach(cell => cell.replaceChildren(makeLineLike(cell)));
             return [cells[0], 0, cells.at(-1), 0];
         }
         const { rowIndex } = rows[0];

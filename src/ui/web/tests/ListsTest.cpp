@@ -170,8 +170,8 @@ void ListsTest::linesBelowAListAreLikeTheOthers()
 void ListsTest::markedRowsAreEmptiedAndThenGo()
 {
     const QString rows = "<table><tbody><tr><td>a</td><td>b</td></tr>%1</tbody></table>";
-    const QString full = "<tr><td>c</td><td>d</td></tr><tr><td>e</td><td>f</td></tr>";
-    const QString empty = "<tr><td><br></td><td><br></td></tr>";
+    const QString full = "<tr><td>c</td><td><i>d</i></td></tr><tr><td>e</td><td><i>f</i></td></tr>";
+    const QString empty = "<tr><td><br></td><td><i><br></i></td></tr>"; // who writes there goes on as before
     show(rows.arg(QString(full).replace("c", "[c").replace("f", "f]")));
     for (const QString& left : {empty + empty, QString()}) {
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
