@@ -90,6 +90,7 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
 
     connect(&m_documents, &Documents::opened, this, &MainWindow::placeView);
     connect(&m_documents, &Documents::activated, this, &MainWindow::showActive);
+    connect(&m_documents, &Documents::closed, this, &KeepLinesLeft);
     connect(&m_documents, &Documents::closed, this, &MainWindow::removeView);
     connect(m_tabs, &CLMTabClientWnd::currentTabChanged, m_focus.get(), &FocusKeeper::follow);
     // The keys may be in a pane, while its page is the active one.

@@ -264,6 +264,13 @@ CLMLocationPtr findLastPlace(lm::BookId book)
     return nullptr;
 }
 
+/// Of books that he has closed, the address of the section and the lines that he had before him.
+std::map<lm::BookId, std::pair<std::string, std::string>>& linesLeft()
+{
+    static std::map<lm::BookId, std::pair<std::string, std::string>> lines;
+    return lines;
+}
+
 /// Where he left the book, if nothing has led it to a place, or to no other than the day of which he was writing.
 CLMLocationPtr findPlaceToReadOn(const CLMBookLocation& shown)
 {
@@ -469,10 +476,18 @@ CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)
     const auto shown = isNew ? ParseBookLocationUrl(document->GetURL()) : nullptr;
     if (const CLMLocationPtr last = shown ? findPlaceToReadOn(*shown) : nullptr) {
         document->OnSync(last, true);
-        if (auto* const view = FindDocView<CLMLanternistView>(document))
-            view->SetReadingPlace({}); // Back doesn't lead to the title page, which he hasn't seen
+        const auto& [address, lines] = linesLeft()[record->BOOKID];
+        if (auto* const view = FindDocView<CLMLanternistView>(document)) // its Back doesn't lead to the title page
+            view->SetReadingPlace(address == document->GetURL() ? lines : std::string());
     }
     return document;
+}
+
+void KeepLinesLeft(const CLMDocBase* document)
+{
+    const auto* const view = FindDocView<CLMLanternistView>(document);
+    if (const std::optional<lm::BookId> book = view ? document->GetBookId() : std::nullopt)
+        linesLeft()[*book] = {document->GetURL(), view->GetReadingPlace()};
 }
 
 CLMDocBase* OpenBookById(lm::BookId book, bool activate)

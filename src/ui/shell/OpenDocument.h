@@ -40,6 +40,8 @@ void OpenChosenFiles(const QStringList& paths);
 LMVolinstall::Installed EnterBooks(const QString& path);
 /// A window of that kind, told to show the record's book.
 CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& record);
+/// Whoever opens the closed document's book again goes on there.
+void KeepLinesLeft(const CLMDocBase* document);
 /// The window that shows the book, opened if there is none.
 CLMDocBase* OpenBookById(lm::BookId book, bool activate = true);
 /// The same for the default Bible or dictionary, unless the active document is a book of that category.

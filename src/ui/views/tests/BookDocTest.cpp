@@ -981,8 +981,11 @@ private slots:
         const auto structure = std::dynamic_pointer_cast<CLMUserBook>(view->GetBook())->GetUserBookStructure();
         const std::int32_t evening = structure->AddItem(view->GetSection(), "Evening", {});
         diary->ShowLocation(std::make_shared<CLMBookLocation>(lm::BookId(0xFF0003), evening));
+        FindDocView<CLMView>(diary)->SetReadingPlace("7,0");
         QVERIFY(m_program->documents().close(diary));
-        QCOMPARE(FindDocView<CLMView>(OpenBookById(lm::BookId(0xFF0003)))->GetSection(), evening);
+        const auto* const again = FindDocView<CLMView>(OpenBookById(lm::BookId(0xFF0003)));
+        QCOMPARE(again->GetSection(), evening);
+        QCOMPARE(FindDocView<CLMLanternistView>(GetActiveDocument())->GetReadingPlace(), "7,0");
     }
 
     void aStudyViewShowsTheSameLines()
