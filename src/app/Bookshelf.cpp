@@ -3,6 +3,7 @@
 #include "books/DefaultBooks.h"
 #include "books/Subjects.h"
 #include "locations/BookLocation.h"
+#include "volinstall/TranslationName.h"
 
 #include <QFileInfo>
 
@@ -58,6 +59,13 @@ BookId Bookshelf::present(BookId book) const
 {
     const LMLibrary::BookPtr record = m_library.FindBook(book);
     return record ? BookId(record->BOOKID) : book;
+}
+
+std::string Bookshelf::translation(BookId bible, const std::string& abbreviation) const
+{
+    const LMLibrary::BookPtr record = m_library.FindEdition(bible);
+    const std::string name = record ? record->TRANSLATION.toStdString() : std::string();
+    return LMVolinstall::isNamedAfter(name, abbreviation) ? name : abbreviation;
 }
 
 std::optional<std::int32_t> Bookshelf::section(BookId book, std::int32_t key, const std::string& subject) const
@@ -131,19 +139,9 @@ std::vector<BCV> Bookshelf::lastVerses(const std::string& translation) const
     const LMLibrary::BookPtr record = findByVerses(translation);
     const CLMBookPtr book = record ? m_books.GetBook(BookId(record->BOOKID)) : nullptr;
     const auto structure = book ? book->GetStructure() : nullptr;
-    const auto parts = structure ? structure->GetChildKeys(0) : std::vector<CLMBookStructure::Child>();
-    if (parts.empty())
+    if (!structure || structure->GetChildKeys(0).empty())
         return readLastVerses(m_library.GetLastVerses(translation));
-    std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> chapters;
-    for (std::int32_t key = parts.front().key, before = -1; key != before;
-         before = std::exchange(key, structure->GetNextKey(key))) {
-        const BCV verse = structure->GetReference(key)->GetRange().start;
-        if (std::uint32_t* const last = verse.v ? &chapters[{verse.b, verse.c}] : nullptr)
-            *last = std::max(*last, verse.v);
-    }
-    std::vector<BCV> ends;
-    for (const auto& [chapter, verse] : chapters)
-        ends.emplace_back(chapter.first, chapter.second, verse);
+    std::vector<BCV> ends = findLastVerses(*structure);
     learn(translation, ends);
     return ends;
 }

@@ -28,6 +28,7 @@ public:
     std::optional<std::string> anchor(BookId book, std::int32_t section) const override;
     std::shared_ptr<CLMBookReference> reference(BookId book, std::int32_t section) const override;
     BookId present(BookId book) const override;
+    std::string translation(BookId bible, const std::string& abbreviation) const override;
     std::optional<std::int32_t> section(BookId book, std::int32_t key, const std::string& subject) const override;
     std::vector<BookName> bookNames(const std::string& translation) const override;
     std::vector<std::string> translations() const override;

@@ -51,6 +51,7 @@ private slots:
     void notesStayWhenItIsKnownHowTheirBookCounts_data();
     void notesStayWhenItIsKnownHowTheirBookCounts();
     void eachVolumeOfACommentaryCountsInItsOwnWay();
+    void biblesOfOneNameCountEachInItsOwnWay();
     void ownReferencesCountLikeABibleThatIsGone();
     void outlinesStayWhileTheirBookCantBeRead();
     void onlyBiblesTellWhatBooksAreCalled();
@@ -457,6 +458,39 @@ void StoresTest::eachVolumeOfACommentaryCountsInItsOwnWay()
         QCOMPARE(joel->FindKey(CLMBookReference({29, 2, 28, "KJV"}), true), 20 + 27 + 1);
         lm::BookLookup::setCurrent(nullptr);
         CLMGlobalObjects::Release();
+    }
+}
+
+/// The older one counts the psalms' titles not as verses, like the King James Version.
+void StoresTest::biblesOfOneNameCountEachInItsOwnWay()
+{
+    constexpr lm::BookId older(0x01005d04), newer(0x01005d05);
+    for (const lm::BookId id : {older, newer}) {
+        lm::ZidWriter writer({.id = id,
+                              .title = QString::number(id),
+                              .abbreviation = "LUT",
+                              .category = "Bibles",
+                              .syncType = "verse"});
+        writer.beginNode({.startsPage = true});
+        for (std::uint8_t psalm = 3; const int verses : {8, 8, 12, 10, 17, 9}) {
+            for (std::uint8_t verse = 1; verse <= verses + (id == newer); ++verse) {
+                writer.beginNode({.level = 1, .sync = {19, psalm, verse}, .startsPage = verse == 1});
+                writer.text(QStringLiteral("Vers%1 aus%2").arg(verse).arg(psalm));
+            }
+            ++psalm;
+        }
+        writer.write(CLMAppPaths().GetBooksFolder() + (id == older ? "/a.zid" : "/b.zid"));
+    }
+    lm::openLibrary(m_notices);
+    const CLMGlobalObjects& objects = LM::services();
+    QVERIFY(objects.m_bookMap->Open(objects.m_paths.GetBookMapFile()));
+    const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
+    lm::BookLookup::setCurrent(&books);
+    const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
+    for (const auto& [id, name, verse] : {std::tuple(older, "LUT", 1), std::tuple(newer, "LUT-2", 2)}) {
+        const CLMBookPtr bible = objects.m_bookCache->GetBook(id);
+        QCOMPARE(bible->GetInformation()->GetAbbreviation(), name);
+        QCOMPARE(bible->GetStructure()->FindKey(CLMBookReference({19, 3, 1, "KJV"}), true), verse);
     }
 }
 

@@ -28,6 +28,9 @@ struct BookFacts {
     std::string permission = {};
 };
 
+/// The facts that a file tells, but with the name that its translation has in the library.
+BookFacts asInLibrary(BookFacts facts);
+
 } // namespace lm
 
 /// What an opened book says about itself. Kinds with more to say derive from it.

@@ -208,6 +208,22 @@ BCV findFirst(const CLMBookStructure& structure, BCV verse)
     return verse;
 }
 
+std::vector<BCV> findLastVerses(const CLMBookStructure& structure)
+{
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> chapters;
+    const auto parts = structure.GetChildKeys(0);
+    for (std::int32_t key = parts.empty() ? 0 : parts.front().key, before = -1; key != before;
+         before = std::exchange(key, structure.GetNextKey(key))) {
+        const BCV verse = structure.GetReference(key)->GetRange().start;
+        if (std::uint32_t* const last = verse.v ? &chapters[{verse.b, verse.c}] : nullptr)
+            *last = std::max(*last, verse.v);
+    }
+    std::vector<BCV> ends;
+    for (const auto& [chapter, verse] : chapters)
+        ends.emplace_back(chapter.first, chapter.second, verse);
+    return ends;
+}
+
 bool isLeftForToday(const CLMBook& book, std::int32_t key, QDate day)
 {
     if (book.GetInformation()->GetSyncType() != SyncType::Date)

@@ -64,6 +64,8 @@ std::string subjectIn(const std::string& place);
 std::string passageOf(const CLMBook& book, const BCVRange& passage);
 /// The verse by which a Bible gives that one: the first, where a chapter has one text and no verses.
 BCV findFirst(const CLMBookStructure& structure, BCV verse);
+/// That of each chapter, in the book's own numbers.
+std::vector<BCV> findLastVerses(const CLMBookStructure& structure);
 /// Whether a book that was left at the section on that day is at today's page on another one. A diary always is, and a
 /// devotional in which the reader has looked up one of the days around. Further away he reads it at his own pace, as
 /// from the first of January, and finds it where he was.

@@ -118,7 +118,7 @@ void CLMDiriBookModule::OpenFolder(const QString& folder)
                                             .arg(QLatin1String(part)));
     m_folder = folder;
     m_document.emplace(folder);
-    m_information = std::make_shared<CLMBookInformation>(factsOf(m_document->SummaryInfo()));
+    m_information = std::make_shared<CLMBookInformation>(lm::asInLibrary(factsOf(m_document->SummaryInfo())));
     m_structure = std::make_shared<CLMDiriBookStructure>(*m_document, m_information, m_program.map);
     m_words = std::make_shared<lm::WordIndex>(m_document->GetBook());
     m_imageLoader = std::make_shared<CLMDiriImageLoader>(folder);

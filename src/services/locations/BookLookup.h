@@ -25,6 +25,8 @@ public:
     virtual std::shared_ptr<CLMBookReference> reference(BookId book, std::int32_t section) const = 0;
     /// The edition that is there now, which has another number.
     virtual BookId present(BookId book) const { return book; }
+    /// What the library calls the translation of that abbreviation: two Bibles may have one, and count otherwise.
+    virtual std::string translation(BookId /*bible*/, const std::string& abbreviation) const { return abbreviation; }
     /// The section that had the key when it was about that subject; nothing when the book as it is now lacks it.
     virtual std::optional<std::int32_t> section(BookId, std::int32_t key, const std::string& /*subject*/) const
     {

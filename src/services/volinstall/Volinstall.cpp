@@ -8,6 +8,7 @@
 #include "library/Editions.h"
 #include "volinstall/AnotherMaker.h"
 #include "volinstall/BookWorkshop.h"
+#include "volinstall/TranslationName.h"
 
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -435,7 +436,8 @@ QString CLMVolinstall::ChooseFolder(const _sBook& book, const QString& name) con
 
 _sBook CLMVolinstall::ReadBook(const QString& file) const
 {
-    const auto information = m_factory.OpenBook(CLMLibraryLocation(file))->GetInformation();
+    const CLMBookPtr opened = m_factory.OpenBook(CLMLibraryLocation(file));
+    const auto information = opened->GetInformation();
     if (information->GetBookId() == 0)
         throw lm::FileError(file, QStringLiteral("the book has no number, by which the library could know it"));
     _sBook book;
@@ -443,7 +445,7 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
     book.EDITIONID = information->GetEditionId();
     book.LOCATION = file;
     book.TITLE = QString::fromStdString(information->GetTitle());
-    book.TRANSLATION = QString::fromStdString(information->GetAbbreviation());
+    book.TRANSLATION = nameTranslation(m_library, m_factory, *opened);
     book.CATEGORY = information->GetCategory();
     book.PARENTID = m_library.CategoryFolder(information->GetCategory());
     return book;

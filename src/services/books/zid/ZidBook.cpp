@@ -126,7 +126,7 @@ void CLMZidBook::Open(const CLMLibraryLocation& location)
 {
     const QString path = QString::fromStdString(location.BookPath());
     openReader(m_reader, path);
-    m_information = std::make_shared<CLMBookInformation>(readFacts(m_reader));
+    m_information = std::make_shared<CLMBookInformation>(lm::asInLibrary(readFacts(m_reader)));
     m_structure = std::make_shared<CLMZidBookStructure>(m_reader, numberingOf(*m_information, m_map), m_map);
     m_imageLoader = std::make_shared<CLMZidImageLoader>(path);
 }
