@@ -466,11 +466,8 @@ void StoresTest::biblesOfOneNameCountEachInItsOwnWay()
 {
     constexpr lm::BookId older(0x01005d04), newer(0x01005d05);
     for (const lm::BookId id : {older, newer}) {
-        lm::ZidWriter writer({.id = id,
-                              .title = QString::number(id),
-                              .abbreviation = "LUT",
-                              .category = "Bibles",
-                              .syncType = "verse"});
+        lm::ZidWriter writer(
+            {.id = id, .title = QString::number(id), .abbreviation = "LUT", .category = "Bibles", .syncType = "verse"});
         writer.beginNode({.startsPage = true});
         for (std::uint8_t psalm = 3; const int verses : {8, 8, 12, 10, 17, 9}) {
             for (std::uint8_t verse = 1; verse <= verses + (id == newer); ++verse) {
