@@ -500,8 +500,9 @@ function showEditorText(html, pictures, formers = []) {
 }
 
 /** He sees what he has taken back, be it only a look: the caret stands there. */
-function goToDifference(before) {
-    const now = editedText.innerHTML;
+function goToDifference(textBefore) {
+    // The last blank of a line is another one, until words follow.
+    const [before, now] = [textBefore, editedText.innerHTML].map(html => html.replaceAll("&nbsp;", " "));
     let [start, removed, added] = getChange(before, now);
     let end = start + added.length;
     // Of "the then", either "the" may be the new one, but it ends where a word does.

@@ -654,7 +654,18 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QTest::keyClicks(keys, "x"); // he sees where it was
     QCOMPARE(html(), QString(gospel).replace("<p>Luke", "<p>xLuke"));
 
-    QVERIFY(replaceAll() && show("Mark"));
+    stored["John"] = "<p>John</p>";
+    for (const char* const words : {" wrote. ", "So "}) {
+        QVERIFY(show("John"));
+        QTest::keyClicks(keys, words);
+        QVERIFY(settle() && show("Luke"));
+    }
+    QVERIFY(show("John"));
+    QTest::keySequence(keys, QKeySequence::Undo);
+    QTest::keyClicks(keys, "It");
+    QCOMPARE(html(), "<p>John wrote. It</p>");
+
+    QVERIFY(show("Luke") && replaceAll() && show("Mark"));
     stored["Luke"] = "<p>Theophilus</p>";
     QVERIFY(show("Luke"));
     QTest::keySequence(keys, QKeySequence::Undo);
