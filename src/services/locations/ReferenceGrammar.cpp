@@ -384,16 +384,22 @@ std::set<std::uint32_t> findBeginning(const QString& typed, const CLMBookMap& ma
     return fitting;
 }
 
-/// Behind the name of a book that has only one, the number is a verse.
-bool hasChapter(std::uint32_t book, int chapter, const CLMBookMap& map, const std::string& translation)
+struct Number {
+    int value = 0;
+    bool isBeforeVerse = false;
+};
+
+/// Behind the name of a book that has only one, a number alone is a verse.
+bool hasChapter(std::uint32_t book, Number chapter, const CLMBookMap& map, const std::string& translation)
 {
     const BCV place(book, 0, 0, translation);
     BCVRange whole{place, place};
-    return !map.ResolveRange(whole) || whole.end.c == 1 || chapter <= int(whole.end.c);
+    return !map.ResolveRange(whole) || (whole.end.c == 1 && !chapter.isBeforeVerse) ||
+           chapter.value <= int(whole.end.c);
 }
 
 /// The reader may also call books as his Bibles do. Of several that fit, he means the one that has the chapter.
-QString completedName(const QString& name, int chapter, const CLMBookMap& map, const std::string& translation)
+QString completedName(const QString& name, Number chapter, const CLMBookMap& map, const std::string& translation)
 {
     if (const QString titled = findByTitle(name, map, translation);
         !titled.isEmpty()) // "Jó": five English names begin so
@@ -426,15 +432,16 @@ QString completedName(const QString& name, int chapter, const CLMBookMap& map, c
 /// else.
 bool completeNames(QString& text, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression written("\\b(?:\\d\\.? ?)?\\pL+(?: \\pL+)*(?=( \\d+)| ?(?:[-;,]|$))",
+    static const QRegularExpression written("\\b(?:\\d\\.? ?)?\\pL+(?: \\pL+)*(?=( \\d+)(:?)| ?(?:[-;,]|$))",
                                             QRegularExpression::UseUnicodePropertiesOption);
     for (qsizetype at = 0;;) {
         const QRegularExpressionMatch match = written.match(text, at);
         if (!match.hasMatch())
             return true;
         const bool isName = match.hasCaptured(1) || isTitle(match.captured(), translation);
+        const Number chapter{match.captured(1).toInt(), match.capturedLength(2) > 0};
         const QString name =
-            isName ? completedName(match.captured(), match.captured(1).toInt(), map, translation) : match.captured();
+            isName ? completedName(match.captured(), chapter, map, translation) : match.captured();
         if (!map.FindBookNumber(name.toStdString(), translation))
             return false;
         text.replace(match.capturedStart(), match.capturedLength(), name);
