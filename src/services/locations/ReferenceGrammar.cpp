@@ -440,8 +440,7 @@ bool completeNames(QString& text, const CLMBookMap& map, const std::string& tran
             return true;
         const bool isName = match.hasCaptured(1) || isTitle(match.captured(), translation);
         const Number chapter{match.captured(1).toInt(), match.capturedLength(2) > 0};
-        const QString name =
-            isName ? completedName(match.captured(), chapter, map, translation) : match.captured();
+        const QString name = isName ? completedName(match.captured(), chapter, map, translation) : match.captured();
         if (!map.FindBookNumber(name.toStdString(), translation))
             return false;
         text.replace(match.capturedStart(), match.capturedLength(), name);
