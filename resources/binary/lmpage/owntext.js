@@ -115,13 +115,30 @@ function tellReadersPlace() {
     return [location.href, readingPlace, isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
 }
 
-/** There, or behind a word that he has looked for. */
+/** Until he does something there: the text has no caret yet, and belongs to him. */
+function frameFoundWord(word) {
+    const { left, top, width, height } = word.getBoundingClientRect();
+    const frame = document.createElement("div");
+    frame.className = "onScreen";
+    frame.style.cssText = `position: absolute; left: ${left + window.scrollX - 2}px; top: ${top + window.scrollY - 1}px; `
+        + `width: ${width}px; height: ${height}px; border: 2px solid Highlight; border-radius: 3px; pointer-events: none`;
+    document.documentElement.append(frame);
+    for (const name of ["keydown", "mousedown", "input"])
+        document.addEventListener(name, () => frame.remove(), { capture: true, once: true });
+}
+
+/** There, or behind a word that he has looked for. What he adds there belongs to no link. */
 function goOnAt(place, letters, word) {
     const found = getWordRange(word);
-    if (found)
-        document.getSelection().collapse(found.endContainer, found.endOffset);
-    else if (place !== null && !isReaderIn(getTextElement()))
+    if (found) {
+        const link = found.endContainer.parentElement.closest("a[href]");
+        const behind = document.createRange();
+        link ? behind.setStartAfter(link) : behind.setStart(found.endContainer, found.endOffset);
+        document.getSelection().collapse(behind.startContainer, behind.startOffset);
+        frameFoundWord(found);
+    } else if (place !== null && !isReaderIn(getTextElement())) {
         document.getSelection().collapse(...findPlace(followPlace(place, letters, getLetters())));
+    }
 }
 
 // ---- What a reader writes is in sight

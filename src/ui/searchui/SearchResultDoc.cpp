@@ -390,7 +390,9 @@ void CLMSearchResultDoc::GoToSource()
         notes->GoOnInNotes();
     // What the reader wrote himself may be long, and has no verses to go to.
     const std::vector<std::int32_t> words = m_services.store.sectionHits(m_run, hit->book, hit->section);
-    if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book); own && !hit->note && !words.empty())
+    const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
+    const bool isForWords = request && request->kind != SearchKind::References; // which aren't known by one of theirs
+    if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book); own && !hit->note && isForWords && !words.empty())
         own->ShowWord(words.front());
 }
 
