@@ -8,6 +8,7 @@
 #include "web/HtmlEditing.h"
 
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QFontDatabase>
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -108,6 +109,29 @@ private:
     bool m_isFromList = false;
 };
 
+/// Chooses the size that is nearest to the number typed.
+class SizeBox : public FontBox
+{
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        constexpr int pause = 1'000; // in milliseconds, behind which another number begins
+        const int digit = event->text().isEmpty() ? -1 : event->text().front().digitValue();
+        if (digit < 0)
+            return FontBox::keyPressEvent(event);
+        const bool isNext = m_sinceDigit.isValid() && !m_sinceDigit.hasExpired(pause) && m_typed < 100;
+        m_typed = (isNext ? m_typed * 10 : 0) + digit;
+        m_sinceDigit.start();
+        const auto* const nearest =
+            std::ranges::min_element(points, {}, [this](int size) { return std::abs(size - m_typed); });
+        setCurrentIndex(static_cast<int>(nearest - points));
+    }
+
+private:
+    int m_typed = 0;
+    QElapsedTimer m_sinceDigit;
+};
+
 /// Reads which faces the computer has when the reader first asks for them.
 class FaceBox : public FontBox
 {
@@ -160,7 +184,7 @@ FontControls::FontControls(QWidget* parent)
     : QWidget(parent)
 {
     auto* const face = new FaceBox;
-    auto* const sizes = new FontBox;
+    auto* const sizes = new SizeBox;
     m_face = face;
     m_size = sizes;
     m_face->setToolTip(tr("Font"));

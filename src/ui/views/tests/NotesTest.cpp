@@ -578,7 +578,7 @@ private slots:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_A, Qt::ControlModifier);
         QComboBox* const sizes = paneOf(*bible)->findChild<lm::FontControls*>()->findChildren<QComboBox*>().back();
         sizes->setFocus();
-        QTest::keyClicks(sizes, "18");
+        QTest::keyClicks(sizes, "20"); // 18 is nearest
         QCOMPARE(QApplication::focusWidget(), sizes);
         QTest::keyClick(sizes, Qt::Key_Return);
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("size=\"5\""), patience);
