@@ -34,6 +34,11 @@ struct Window : CLMDocBase {
     void Refresh() override { ++refreshed; }
 };
 
+bool showsColor(const QPushButton& button)
+{
+    return button.text().isEmpty() && !button.accessibleName().isEmpty();
+}
+
 /// What the reader sees chosen on all pages, a line each.
 QStringList readChoices(const QWidget& dialog)
 {
@@ -58,7 +63,7 @@ QStringList readChoices(const QWidget& dialog)
                 choices += QString::number(isOrdered ? row : 0) + ' ' + items->item(row)->text() +
                            (items->item(row)->checkState() ? " [x]" : " [ ]");
         } else if (const auto* const button = qobject_cast<const QPushButton*>(field)) {
-            if (!button->accessibleName().isEmpty()) // it shows a colour
+            if (showsColor(*button))
                 choices +=
                     button->accessibleName() + ' ' +
                     const_cast<QPushButton*>(button)->grab().toImage().pixelColor(button->rect().center()).name();
@@ -106,7 +111,7 @@ void changeAnything(const QWidget& dialog, QRandomGenerator& chance)
         if (item->flags() & Qt::ItemIsUserCheckable && item->data(Qt::CheckStateRole).isValid())
             item->setCheckState(item->checkState() ? Qt::Unchecked : Qt::Checked);
     } else if (auto* const button = qobject_cast<QPushButton*>(field)) {
-        if (!button->accessibleName().isEmpty())
+        if (showsColor(*button))
             chooseColor(*button, chance.generate() | 0xFF000000);
         else if (button->text() == "&Up" || button->text() == "&Down" || button->text() == "Remove")
             button->click();
