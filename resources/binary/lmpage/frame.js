@@ -28,6 +28,11 @@ function linkWebFrames(element) {
     }
 }
 
+/** That around a word which the reader has looked for. */
+function removeWordFrame() {
+    document.querySelector("html > .onScreen")?.remove();
+}
+
 /** Answers false when the page must be loaded: since the text belongs into another frame, or it is time to clean up. */
 function showText(address, frame, html, state) {
     window.tellChange?.();
@@ -37,7 +42,10 @@ function showText(address, frame, html, state) {
     if (!hasFrame || lettersShown > mostLettersOfPage)
         return false;
     document.body.className = frame;
+    const addressBefore = location.href;
     history.replaceState(null, "", address);
+    if (location.href !== addressBefore)
+        removeWordFrame();
     const element = getTextElement();
     if (element.isContentEditable)
         element.contentEditable = false; // else the engine puts a caret at the start of the next text

@@ -117,6 +117,7 @@ function tellReadersPlace() {
 
 /** Until he does something there: the text has no caret yet, and belongs to him. */
 function frameFoundWord(word) {
+    removeWordFrame();
     const { left, top, width, height } = word.getBoundingClientRect();
     const frame = document.createElement("div");
     frame.className = "onScreen";
@@ -124,7 +125,7 @@ function frameFoundWord(word) {
         + `width: ${width}px; height: ${height}px; border: 2px solid Highlight; border-radius: 3px; pointer-events: none`;
     document.documentElement.append(frame);
     for (const name of ["keydown", "mousedown", "input"])
-        document.addEventListener(name, () => frame.remove(), { capture: true, once: true });
+        document.addEventListener(name, removeWordFrame, { capture: true, once: true });
 }
 
 /** There, or behind a word that he has looked for. What he adds there belongs to no link. */

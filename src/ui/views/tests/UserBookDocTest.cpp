@@ -786,6 +786,10 @@ private slots:
             const QString shown = "String(getWordRange(parseInt(readingPlace)))";
             QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, shown), hit.word, patience);
         }
+        const QString frames = "String(document.querySelectorAll('html > .onScreen').length)";
+        QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, frames), "1", patience);
+        m_window->GoToSection(m_seventeen);
+        QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, frames), "0", patience);
     }
 
     void keysWaitForTheHit()
