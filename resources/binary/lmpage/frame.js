@@ -20,7 +20,7 @@ function endClickOfTextBefore(event) {
 /** Videos and other pages of the web aren't shown amidst a text. Each leaves the way to it. */
 function linkWebFrames(element) {
     for (const frame of element.querySelectorAll("iframe, embed, object, video, audio")) {
-        const address = frame.src || frame.data || frame.querySelector("source")?.src || "";
+        const address = frame.src || frame.data || frame.querySelector("source, embed")?.src || "";
         const link = document.createElement("a");
         link.href = address;
         link.textContent = frame.title || frame.getAttribute("aria-label") || address;

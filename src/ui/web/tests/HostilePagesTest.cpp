@@ -110,13 +110,15 @@ void HostilePagesTest::videosLeaveALink()
     view.resize(600, 400);
     view.show();
     const QByteArray text = "<b>See</b> <iframe src='https://example.org/v/1' title='Sermon on John 3'></iframe>"
-                            "<video><source src='https://example.org/2.mp4'></video><iframe src='lm://a'></iframe>";
+                            "<video><source src='https://example.org/2.mp4'></video><iframe src='lm://a'></iframe>"
+                            "<object><param name='movie'><embed src='https://example.org/3'></object>";
     m_pages.pages["lm://book/default/1/1/text"] = LoadHtmlPageHead()->bytes() + text + MakeHtmlPageTail()->bytes();
     QVERIFY(showPage(view, LoadHtmlPageHead()->bytes() + "before" + MakeHtmlPageTail()->bytes()));
     for (bool (*const open)(CLMHtmlView&, const std::string&) : {goOn, loadPage}) {
         QVERIFY(open(view, "lm://book/default/1/1/text"));
         QCOMPARE(evaluate(view, "[...document.links].map(link => link.href + ' ' + link.textContent).join()"),
-                 "https://example.org/v/1 Sermon on John 3,https://example.org/2.mp4 https://example.org/2.mp4");
+                 "https://example.org/v/1 Sermon on John 3,https://example.org/2.mp4 https://example.org/2.mp4,"
+                 "https://example.org/3 https://example.org/3");
         QCOMPARE(evaluate(view, "document.querySelectorAll('iframe, video').length"), 0);
     }
 }
