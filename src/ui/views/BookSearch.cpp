@@ -49,11 +49,26 @@ QString ExplainSearchError(SearchError error, const CLMSearchParams& request)
     return GetSearchErrorText(error).section(u'\n', 0, 0) + u' ' + adviceFor(error);
 }
 
+/// "Phrase" stays chosen for days. Who writes AND, OR or brackets means these.
+static SearchError prepare(CLMSearchParams& request, const std::string& numbering)
+{
+    const CLMBookMap& map = *LM::services().m_bookMap;
+    const SearchError error = request.Prepare(map, numbering);
+    if (error != SearchError::InvalidWord || request.kind != SearchKind::Phrase)
+        return error;
+    CLMSearchParams expression = request;
+    expression.kind = SearchKind::Text;
+    if (expression.Prepare(map, numbering) != SearchError::None)
+        return error;
+    request = std::move(expression);
+    return SearchError::None;
+}
+
 SearchError PrepareSearch(CLMSearchParams& request)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     if (const std::string numbering = request.numbering; !numbering.empty()) // it was asked before
-        return request.Prepare(*services.m_bookMap, numbering);
+        return prepare(request, numbering);
     std::string numbering = GetReadersNumbering();
     std::vector<std::string> searched;
     for (const BookId id : request.books)
@@ -62,7 +77,7 @@ SearchError PrepareSearch(CLMSearchParams& request)
             searched.push_back(book->TRANSLATION.toStdString());
     if (!searched.empty() && !std::ranges::count(searched, numbering))
         numbering = searched.front();
-    return request.Prepare(*services.m_bookMap, numbering);
+    return prepare(request, numbering);
 }
 
 bool SearchBooks(CLMSearchParams request, const QString& query)
@@ -75,14 +90,7 @@ bool SearchBooks(CLMSearchParams request, const QString& query)
         return false;
     }
     request.AdjustDiacritics(query);
-    SearchError error = PrepareSearch(request);
-    // "Whole phrase" under Search stays ticked for days. Who writes AND, OR or brackets means these.
-    if (error == SearchError::InvalidWord && request.kind == SearchKind::Phrase &&
-        request.origin == SearchOrigin::Ribbon) {
-        request.kind = SearchKind::Text;
-        error = PrepareSearch(request);
-    }
-    if (error != SearchError::None) {
+    if (const SearchError error = PrepareSearch(request); error != SearchError::None) {
         ShowAppTaskDialogWithContent(MainWindow::get(), QStringLiteral("InvalidSearchString"),
                                      ExplainSearchError(error, request));
         return false;
