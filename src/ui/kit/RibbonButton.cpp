@@ -232,7 +232,7 @@ void RibbonButton::openMenu()
         return;
     if (!rect().contains(mapFromGlobal(QCursor::pos()))) { // opened by key
         if (!m_isFilledLater && !findChoice())
-            return; // it would only be in the way of what is typed next
+            return;                                   // it would only be in the way of what is typed next
         if (opensMenuOnly() || m_action->isEnabled()) // else Return would do something that he didn't ask for
             QTimer::singleShot(0, this, [this] { m_menu->setActiveAction(findChoice()); });
     }

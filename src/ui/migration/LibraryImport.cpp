@@ -12,6 +12,7 @@
 #include "library/Editions.h"
 #include "library/Library.h"
 #include "locations/InternalUrl.h"
+#include "migration/OwnBookState.h"
 #include "volinstall/BookWorkshop.h"
 #include "volinstall/Volinstall.h"
 
@@ -125,87 +126,6 @@ void copyFolder(const QString& from, const QString& to, const GoesOn& goesOn)
         else
             copyFile(entries.filePath(), copy, goesOn);
     }
-}
-
-/// Read from a copy, as the file may lie where nothing can be written. Empty when it can't be read.
-QString fingerprintOf(const QString& file)
-{
-    const QTemporaryDir folder;
-    const QString copy = folder.filePath(QStringLiteral("book"));
-    try {
-        return copyDatabase(file, copy) ? LMUserBook::GetFingerprint(copy) : QString();
-    } catch (const std::exception&) {
-        return {};
-    }
-}
-
-/// What tells which of two states of a reader's book is the later one, and whether one came from the other.
-struct OwnBook {
-    explicit OwnBook(const QString& location)
-        : file(location)
-    {
-        const LMUserBook::CSummaryInfo header(QFileInfo(file).path());
-        text = fingerprintOf(file);
-        origin = header.GetOriginalState();
-        isOnlyRead = !text.isEmpty() && text == header.GetOrigin();
-        try {
-            state = LMUserBook::GetState(file);
-        } catch (const std::exception&) {
-            // Its words may tell.
-        }
-        hasHistory = !state.isEmpty();
-        if (isOnlyRead || !hasHistory)
-            state = isOnlyRead ? origin : text;
-    }
-
-    /// Each of its items stands in the later one, with all its words.
-    bool isPartOf(const OwnBook& later) const
-    {
-        try {
-            return LMUserBook::IsEarlierState(file, later.file);
-        } catch (const std::exception&) {
-            return false;
-        }
-    }
-
-    QString file;
-    QString text;            ///< its fingerprint; empty when it can't be read
-    QString origin;          ///< the state in which it came from another library; empty when it was begun in this one
-    QString state;           ///< that it has now
-    bool isOnlyRead = false; ///< nobody has written in it since it came
-    bool hasHistory = false; ///< else only its words tell something
-};
-
-/// The reader himself has gone on from there to here, on two computers. Of a backup, he may want back what he has taken
-/// out since.
-bool isFormerOfOtherComputer(const OwnBook& there, const OwnBook& here)
-{
-    return there.origin != here.origin && LMUserBook::IsContinuedByUser(here.file, there.state);
-}
-
-/// Nothing of the book there has to come: the one here says it, or has said it.
-bool isKnownState(const OwnBook& there, const OwnBook& here)
-{
-    // Notes on an item that isn't here any longer come with it.
-    if (LMUserBook::FindState(here.file, there.state))
-        return there.isPartOf(here) || ((there.isOnlyRead || here.isOnlyRead || isFormerOfOtherComputer(there, here)) &&
-                                        LMUserBook::HasItemsOf(here.file, there.file));
-    const bool isTold = (there.hasHistory && here.hasHistory) || LMUserBook::FindState(there.file, here.state);
-    return !isTold && there.isPartOf(here);
-}
-
-/// The book here came from there, nobody has written in it since, and there somebody has. Or the reader himself has
-/// gone on with his own there, as on another computer.
-bool isLaterState(const OwnBook& there, const OwnBook& here)
-{
-    if (!here.isOnlyRead)
-        return here.hasHistory && there.state != here.state && LMUserBook::IsContinuedByUser(there.file, here.state);
-    if (!there.hasHistory)
-        return here.isPartOf(there);
-    // One that came there from here, or both from somebody else, was in that state before.
-    const auto sent = LMUserBook::FindState(there.file, here.origin);
-    return sent && sent > LMUserBook::FindState(there.file, there.origin) &&
-           LMUserBook::HasItemsOf(there.file, here.file);
 }
 
 class BookImport
@@ -666,7 +586,7 @@ private:
     const CLMAppPaths& m_paths;
     std::map<std::uint32_t, std::uint32_t> m_folders;
     std::map<std::int32_t, std::int32_t> m_given; ///< new numbers, by those there
-    std::set<std::int32_t> m_come; ///< books here that are, or will be, as they were there
+    std::set<std::int32_t> m_come;                ///< books here that are, or will be, as they were there
 };
 
 /// Opens a copy, as the file has to stay as it is.

@@ -337,7 +337,7 @@ private slots:
         row("1. Johannes 4:8; 2.Johannes 5; Johannes 3:16", "62 4:8, 63 1:5, 43 3:16");
         row("4. Mose 6:24; 4 mose 6:24; 1 Kor 13; 1. Kor 13", "4 6:24, 4 6:24, 46 13:0, 46 13:0");
         row("Johannes; Juan-Hechos; 1. Korinther; 1 Korinther", "43 0:0, 43 0:0-44 0:0, 46 0:0, 46 0:0");
-        row("Esr 7:10", "15 7:10"); // and not shortened from "Esther"
+        row("Esr 7:10", "15 7:10");                // and not shortened from "Esther"
         row("Phil 5; Phil 5:3", "57 1:5, 50 5:3"); // Philemon has no fifth chapter either
         row("Kor", "nothing");
         row("1. John 3:16", "nothing"); // may be the first of a list

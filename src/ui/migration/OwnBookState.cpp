@@ -1,0 +1,75 @@
+#include "migration/OwnBookState.h"
+
+#include "base/DatabaseCopy.h"
+#include "books/user/UserBookManager.h"
+
+namespace lm
+{
+
+QString fingerprintOf(const QString& file)
+{
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath(QStringLiteral("book"));
+    try {
+        return copyDatabase(file, copy) ? LMUserBook::GetFingerprint(copy) : QString();
+    } catch (const std::exception&) {
+        return {};
+    }
+}
+
+OwnBook::OwnBook(const QString& location)
+    : file(location)
+{
+    const LMUserBook::CSummaryInfo header(QFileInfo(file).path());
+    text = fingerprintOf(file);
+    origin = header.GetOriginalState();
+    isOnlyRead = !text.isEmpty() && text == header.GetOrigin();
+    try {
+        state = LMUserBook::GetState(file);
+    } catch (const std::exception&) {
+        // Its words may tell.
+    }
+    hasHistory = !state.isEmpty();
+    if (isOnlyRead || !hasHistory)
+        state = isOnlyRead ? origin : text;
+}
+
+bool OwnBook::isPartOf(const OwnBook& later) const
+{
+    try {
+        return LMUserBook::IsEarlierState(file, later.file);
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+/// The reader himself has gone on from there to here, on two computers. Of a backup, he may want back what he has taken
+/// out since.
+static bool isFormerOfOtherComputer(const OwnBook& there, const OwnBook& here)
+{
+    return there.origin != here.origin && LMUserBook::IsContinuedByUser(here.file, there.state);
+}
+
+bool isKnownState(const OwnBook& there, const OwnBook& here)
+{
+    // Notes on an item that isn't here any longer come with it.
+    if (LMUserBook::FindState(here.file, there.state))
+        return there.isPartOf(here) || ((there.isOnlyRead || here.isOnlyRead || isFormerOfOtherComputer(there, here)) &&
+                                        LMUserBook::HasItemsOf(here.file, there.file));
+    const bool isTold = (there.hasHistory && here.hasHistory) || LMUserBook::FindState(there.file, here.state);
+    return !isTold && there.isPartOf(here);
+}
+
+bool isLaterState(const OwnBook& there, const OwnBook& here)
+{
+    if (!here.isOnlyRead)
+        return here.hasHistory && there.state != here.state && LMUserBook::IsContinuedByUser(there.file, here.state);
+    if (!there.hasHistory)
+        return here.isPartOf(there);
+    // One that came there from here, or both from somebody else, was in that state before.
+    const auto sent = LMUserBook::FindState(there.file, here.origin);
+    return sent && sent > LMUserBook::FindState(there.file, there.origin) &&
+           LMUserBook::HasItemsOf(there.file, here.file);
+}
+
+} // namespace lm
