@@ -62,6 +62,8 @@ signals:
     void writingWanted(std::int32_t text);
 
 protected:
+    /// What is marked now is none of his choice, and letters look for a name again.
+    void forgetClick() { m_isClicked = false; }
     bool viewportEvent(QEvent* event) override;
     void startDrag(Qt::DropActions actions) override;
     void focusInEvent(QFocusEvent* event) override;

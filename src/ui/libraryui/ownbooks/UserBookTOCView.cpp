@@ -322,6 +322,7 @@ void CLMUserBookTOCView::RemoveItem()
     if (kindOf(item) == ItemKind::Section && parent->childCount() > 1)
         next = parent->child(place + 1 < parent->childCount() ? place + 1 : place - 1);
     setCurrentItem(next);
+    forgetClick(); // who types on doesn't mean the next text
     delete item;
     emit contentsChanged();
     emit sectionSelected(KeyOf(currentItem()));
