@@ -68,14 +68,16 @@ QString FoldDiacritics(QString text)
 
     const LetterTable& letters = plainLetters();
     QChar* out = text.data();
+    bool isJoined = false; // most words have no such letter
     for (const QChar c : std::as_const(text)) {
         const char16_t letter = c.unicode() < tableSize ? letters[c.unicode()] : c.unicode();
         *out = letter;
         out += letter != nothing;
+        isJoined |= (letter | 1) == u'œ' || (letter | 0x20) == u'æ';
     }
     text.truncate(out - text.constData());
-    for (const auto& [joined, apart] : {std::pair(u'œ', "oe"), {u'Œ', "Oe"}, {u'æ', "ae"}, {u'Æ', "Ae"}})
-        if (text.contains(joined))
+    if (isJoined)
+        for (const auto& [joined, apart] : {std::pair(u'œ', "oe"), {u'Œ', "Oe"}, {u'æ', "ae"}, {u'Æ', "Ae"}})
             text.replace(joined, QLatin1String(apart));
     return text;
 }
