@@ -90,6 +90,14 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
             m_window->OfferPlace({}); // he knows where he is
     });
     connect(window->contents(), &CLMTOCTree::sectionSelected, this, &CLMBookDoc::ChooseInContents);
+    const auto isWritingNotes = [this] {
+        return s_lastNoted == this && m_window->AreNotesInSight() && GetBookType() != ebcUserBooks;
+    };
+    window->contents()->SetWriter(isWritingNotes);
+    connect(window->contents(), &CLMTOCTree::writingWanted, this, [this, isWritingNotes] {
+        if (isWritingNotes())
+            giveKeys(*m_window->notes());
+    });
     connect(m_view, &CLMView::clicked, this, [this] { TellVerse(true); });
     constexpr int pause = 300; // in milliseconds: the wheel goes over many verses
     auto* const reading = new QTimer(this);

@@ -6,6 +6,7 @@
 
 #include <QPointer>
 
+#include <functional>
 #include <unordered_set>
 
 class CLMAnnotationStore;
@@ -20,6 +21,13 @@ public:
 
     /// Sections with notes look different from now on. Called before the book is loaded.
     void MarkNotes(CLMAnnotationStore& notes, lm::BookId book);
+
+    /// While the reader writes notes beside the text, what he types behind a click is for the note on that section.
+    void SetWriter(std::function<bool()> isWritingNotes) { m_isWritingNotes = std::move(isWritingNotes); }
+    std::int32_t textOf(const QTreeWidgetItem* item) const override
+    {
+        return m_isWritingNotes && m_isWritingNotes() ? KeyOf(item) : 0;
+    }
 
     /// Null empties the tree.
     virtual void LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure);
@@ -53,5 +61,6 @@ private:
     std::shared_ptr<const CLMBookStructure> m_structure;
     QPointer<CLMAnnotationStore> m_notes;
     lm::BookId m_book;
+    std::function<bool()> m_isWritingNotes;
     std::unordered_set<std::int32_t> m_sectionsWithNotes;
 };

@@ -70,7 +70,9 @@ CLMUserBookTOCView::CLMUserBookTOCView(QWidget* parent)
 
 std::int32_t CLMUserBookTOCView::textOf(const QTreeWidgetItem* item) const
 {
-    return m_book && kindOf(item) == ItemKind::Section ? KeyOf(item) : 0;
+    if (!m_book) // it isn't the reader's
+        return CLMTOCTree::textOf(item);
+    return kindOf(item) == ItemKind::Section ? KeyOf(item) : 0;
 }
 
 void CLMUserBookTOCView::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)

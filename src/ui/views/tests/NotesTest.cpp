@@ -279,6 +279,23 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Loved first"), patience);
     }
 
+    void whoClicksTheNextVerseInTheContentsWritesOnThere()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "Loved");
+        QTRY_VERIFY(paneOf(*bible)->IsBegun());
+        auto* const contents = bible->GetMainView()->findChild<CLMTOCTree*>();
+        QTreeWidgetItem* const next = contents->itemBelow(contents->currentItem());
+        const std::int32_t section = CLMTOCTree::KeyOf(next);
+        contents->setFocus();
+        QTest::mouseClick(contents->viewport(), Qt::LeftButton, {}, contents->visualItemRect(next).center());
+        QTest::qWait(300); // nobody is faster from the mouse to the keys
+        for (const char letter : std::string("Sent"))
+            QTest::keyClick(QApplication::focusWidget(), letter);
+        QTRY_VERIFY_WITH_TIMEOUT(stored({kingJames, section}).contains("Sent"), patience);
+        QCOMPARE(bible->GetLocation()->GetSection(), section);
+    }
+
     void escapeLeadsFromANoteToTheText()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
