@@ -25,6 +25,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QSignalSpy>
 #include <QTest>
 #include <QTreeWidget>
 #include <QWebEngineSettings>
@@ -464,7 +465,9 @@ private slots:
         CLMBookDoc* const bible = openAt("John 3:16");
         const std::shared_ptr<CLMBookLocation> begun = bible->GetLocation();
         write(*bible, "I was afraid of the ");
+        const QSignalSpy left(paneOf(*bible)->GetEditor(), &lm::HtmlEditor::textLeft);
         FindDocView<CLMView>(bible)->setFocus();
+        QTRY_VERIFY(!left.empty()); // no hand is faster
         act(*bible);
         QTRY_VERIFY(bible->GetLocation()->GetSection() != begun->GetSection());
         write(*bible, "dark.");
