@@ -60,8 +60,11 @@ public:
     /// The row of the hit's book, which is the index itself for a book.
     static QModelIndex bookOf(const QModelIndex& index) { return index.parent().isValid() ? index.parent() : index; }
     BookId bookIdAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].id; }
-    /// Null when it can't be opened.
-    const CLMBookPtr& bookAt(const QModelIndex& index) const { return bookOf(m_groups[bookOf(index).row()]); }
+    /// Null when it can't be opened, or nothing was found.
+    CLMBookPtr bookAt(const QModelIndex& index) const
+    {
+        return index.isValid() ? bookOf(m_groups[bookOf(index).row()]) : nullptr;
+    }
     /// Whether nobody has looked at its hits yet: until then the book isn't opened.
     bool isWaiting(const QModelIndex& index) const { return m_groups[bookOf(index).row()].waits; }
     /// Why the book's hits can't be shown, for the user; empty when they can.

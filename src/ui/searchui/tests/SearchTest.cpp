@@ -245,6 +245,15 @@ private slots:
         QVERIFY(current(GetActiveDocument()) != first);
     }
 
+    void whoTypesWhereNothingWasFoundIsToldWhereToWrite()
+    {
+        SearchWord("nowhere", {webster});
+        QTRY_VERIFY(pageShows(GetActiveDocument(), "Nothing found"));
+        FindDocView<CLMHtmlView>(GetActiveDocument())->AnswerTypist();
+        const auto lines = GetActiveDocument()->GetMainView()->findChildren<QLabel*>();
+        QVERIFY(std::ranges::any_of(lines, [](const QLabel* line) { return line->text().contains("can only be read"); }));
+    }
+
     void aBookThatIsGoneCostsOnlyItsOwnHits()
     {
         SearchWord("grace", {lost, webster});
