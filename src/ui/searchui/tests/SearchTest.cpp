@@ -251,7 +251,8 @@ private slots:
         QTRY_VERIFY(pageShows(GetActiveDocument(), "Nothing found"));
         FindDocView<CLMHtmlView>(GetActiveDocument())->AnswerTypist();
         const auto lines = GetActiveDocument()->GetMainView()->findChildren<QLabel*>();
-        QVERIFY(std::ranges::any_of(lines, [](const QLabel* line) { return line->text().contains("can only be read"); }));
+        QVERIFY(
+            std::ranges::any_of(lines, [](const QLabel* line) { return line->text().contains("can only be read"); }));
     }
 
     void aBookThatIsGoneCostsOnlyItsOwnHits()
