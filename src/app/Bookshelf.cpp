@@ -126,11 +126,10 @@ LMLibrary::BookPtr Bookshelf::findByVerses(const std::string& translation) const
     if (const std::optional<BookId> one = findCountingBook(translation))
         return m_books.GetPrinting(*one).empty() ? nullptr : m_library.FindEdition(*one);
     const QString name = QString::fromStdString(translation);
-    for (const auto category : {ebcBibles, ebcCommentaries})
-        for (const LMLibrary::BookPtr& record : m_library.FindBooksByCategory(category))
-            if (record->TRANSLATION.compare(name, Qt::CaseInsensitive) == 0 &&
-                !m_books.GetPrinting(record->BOOKID).empty())
-                return record;
+    for (const LMLibrary::BookPtr& record : m_library.FindBooksByCategory(ebcBibles))
+        if (record->TRANSLATION.compare(name, Qt::CaseInsensitive) == 0 &&
+            !m_books.GetPrinting(record->BOOKID).empty())
+            return record;
     return nullptr;
 }
 
@@ -148,8 +147,7 @@ std::vector<BCV> Bookshelf::lastVerses(const std::string& translation) const
 
 void Bookshelf::learn(const std::string& translation, const std::vector<BCV>& lastVerses) const
 {
-    if (const std::string text = writeLastVerses(lastVerses); text != m_library.GetLastVerses(translation))
-        m_library.SetLastVerses(translation, text);
+    LMVolinstall::keepCounting(m_library, translation, lastVerses);
 }
 
 std::string Bookshelf::printing(const std::string& translation) const

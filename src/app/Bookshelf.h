@@ -45,7 +45,7 @@ private:
     };
 
     LMLibrary::BookPtr findBible(const std::string& translation) const;
-    /// A Bible that is there or, where none is called so, a commentary.
+    /// One that is there.
     LMLibrary::BookPtr findByVerses(const std::string& translation) const;
 
     LMLibrary::CLibrary& m_library;

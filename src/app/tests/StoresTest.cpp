@@ -51,6 +51,7 @@ private slots:
     void notesStayWhenItIsKnownHowTheirBookCounts_data();
     void notesStayWhenItIsKnownHowTheirBookCounts();
     void eachVolumeOfACommentaryCountsInItsOwnWay();
+    void biblesOfOneNameCountEachInItsOwnWay_data();
     void biblesOfOneNameCountEachInItsOwnWay();
     void ownReferencesCountLikeABibleThatIsGone();
     void outlinesStayWhileTheirBookCantBeRead();
@@ -461,11 +462,20 @@ void StoresTest::eachVolumeOfACommentaryCountsInItsOwnWay()
     }
 }
 
+void StoresTest::biblesOfOneNameCountEachInItsOwnWay_data()
+{
+    QTest::addColumn<bool>("isOlderGone");
+    QTest::newRow("beside each other") << false;
+    QTest::newRow("one after the other") << true;
+}
+
 /// The older one counts the psalms' titles not as verses, like the King James Version.
 void StoresTest::biblesOfOneNameCountEachInItsOwnWay()
 {
+    QFETCH(bool, isOlderGone);
     constexpr lm::BookId older(0x01005d04), newer(0x01005d05);
-    for (const lm::BookId id : {older, newer}) {
+    const QString folder = CLMAppPaths().GetBooksFolder();
+    const auto write = [&](lm::BookId id) {
         lm::ZidWriter writer(
             {.id = id, .title = QString::number(id), .abbreviation = "LUT", .category = "Bibles", .syncType = "verse"});
         writer.beginNode({.startsPage = true});
@@ -476,18 +486,30 @@ void StoresTest::biblesOfOneNameCountEachInItsOwnWay()
             }
             ++psalm;
         }
-        writer.write(CLMAppPaths().GetBooksFolder() + (id == older ? "/a.zid" : "/b.zid"));
-    }
+        writer.write(folder + (id == older ? "/a.zid" : "/b.zid"));
+    };
+    write(older);
+    if (!isOlderGone)
+        write(newer);
     lm::openLibrary(m_notices);
     const CLMGlobalObjects& objects = LM::services();
+    if (isOlderGone) {
+        QVERIFY(objects.m_library->DeleteBook(objects.m_library->FindBook(older)->PKID));
+        write(newer);
+        LMVolinstall::CLMVolinstall(*objects.m_library, *objects.m_bookFactory, folder).InstallBook(folder + "/b.zid");
+    }
     QVERIFY(objects.m_bookMap->Open(objects.m_paths.GetBookMapFile()));
     const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
     lm::BookLookup::setCurrent(&books);
     const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
     for (const auto& [id, name, verse] : {std::tuple(older, "LUT", 1), std::tuple(newer, "LUT-2", 2)}) {
+        const BCV usual(19, 3, 1, "KJV");
+        QCOMPARE(objects.m_bookMap->InTranslation(BCV(19, 3, verse, name), "KJV"), usual);
+        if (id == older && isOlderGone)
+            continue;
         const CLMBookPtr bible = objects.m_bookCache->GetBook(id);
         QCOMPARE(bible->GetInformation()->GetAbbreviation(), name);
-        QCOMPARE(bible->GetStructure()->FindKey(CLMBookReference({19, 3, 1, "KJV"}), true), verse);
+        QCOMPARE(bible->GetStructure()->FindKey(CLMBookReference(usual), true), verse);
     }
 }
 

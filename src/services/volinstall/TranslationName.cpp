@@ -1,8 +1,7 @@
 #include "volinstall/TranslationName.h"
 
 #include "books/Subjects.h"
-
-#include <QFile>
+#include "locations/BibleChapters.h"
 
 #include <algorithm>
 #include <map>
@@ -28,35 +27,33 @@ bool countOtherwise(const std::vector<BCV>& first, const std::vector<BCV>& secon
 
 } // namespace
 
-QString nameTranslation(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMBook& bible)
+QString nameTranslation(LMLibrary::CLibrary& library, const CLMBook& bible)
 {
     const auto information = bible.GetInformation();
     const QString abbreviation = QString::fromStdString(information->GetAbbreviation());
     if (information->GetCategory() != ebcBibles || abbreviation.isEmpty())
         return abbreviation;
-    const LMLibrary::BookPtr own = library.FindEdition(information->GetBookId());
-    const std::vector<LMLibrary::BookPtr> bibles = library.FindBooksByCategory(ebcBibles);
-    std::vector<BCV> verses; // read only where another Bible has the name
-    const auto isTaken = [&](const QString& name) {
-        return std::ranges::any_of(bibles, [&](const LMLibrary::BookPtr& other) {
-            const bool hadItFirst = other->TRANSLATION.compare(name, Qt::CaseInsensitive) == 0 &&
-                                    (!own || other->PKID < own->PKID) && QFile::exists(other->LOCATION);
-            if (!hadItFirst)
-                return false;
-            if (verses.empty())
-                verses = lm::findLastVerses(*bible.GetStructure());
-            try {
-                const CLMBookPtr opened = factory.OpenBook(CLMLibraryLocation(other->LOCATION));
-                return countOtherwise(lm::findLastVerses(*opened->GetStructure()), verses);
-            } catch (const std::exception&) {
-                return false; // nobody reads that one
-            }
-        });
-    };
+    const std::vector<BCV> verses = lm::findLastVerses(*bible.GetStructure());
     QString name = abbreviation;
-    for (int number = 2; isTaken(name); ++number)
+    for (int number = 2; !keepCounting(library, name.toStdString(), verses); ++number)
         name = QStringLiteral("%1-%2").arg(abbreviation).arg(number);
     return name;
+}
+
+bool keepCounting(LMLibrary::CLibrary& library, const std::string& translation, std::vector<BCV> lastVerses)
+{
+    const std::string known = library.GetLastVerses(translation);
+    const std::vector<BCV> before = lm::readLastVerses(known);
+    if (countOtherwise(before, lastVerses))
+        return false;
+    // A New Testament may have the name of a whole Bible.
+    std::ranges::copy_if(before, std::back_inserter(lastVerses), [present = lastVerses](const BCV& last) {
+        return std::ranges::find(present, last.b, &BCV::b) == present.end();
+    });
+    std::ranges::stable_sort(lastVerses, {}, &BCV::b);
+    if (const std::string text = lm::writeLastVerses(lastVerses); text != known)
+        library.SetLastVerses(translation, text);
+    return true;
 }
 
 bool isNamedAfter(const std::string& name, const std::string& abbreviation)

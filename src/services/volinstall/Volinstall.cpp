@@ -445,7 +445,7 @@ _sBook CLMVolinstall::ReadBook(const QString& file) const
     book.EDITIONID = information->GetEditionId();
     book.LOCATION = file;
     book.TITLE = QString::fromStdString(information->GetTitle());
-    book.TRANSLATION = nameTranslation(m_library, m_factory, *opened);
+    book.TRANSLATION = nameTranslation(m_library, *opened);
     book.CATEGORY = information->GetCategory();
     book.PARENTID = m_library.CategoryFolder(information->GetCategory());
     return book;

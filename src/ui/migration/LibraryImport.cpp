@@ -14,6 +14,7 @@
 #include "locations/InternalUrl.h"
 #include "migration/OwnBookState.h"
 #include "volinstall/BookWorkshop.h"
+#include "volinstall/TranslationName.h"
 #include "volinstall/Volinstall.h"
 
 #include <QCoreApplication>
@@ -316,6 +317,9 @@ public:
         const bool isNewEdition = present && isRenewed(*present, book);
         if (!isAddress(book.LOCATION))
             book.LOCATION = bring(book, oldNumber, goesOn, isNewEdition ? present->LOCATION : QString());
+        if (book.CATEGORY == ebcBibles && m_factory.HasKind(book.LOCATION))
+            book.TRANSLATION = LMVolinstall::nameTranslation(
+                m_library, *m_factory.OpenBook(CLMLibraryLocation(book.LOCATION)));
         book.PKID = present ? present->PKID : 0;
         QString reason = tr("The library can't be changed now.");
         const QObject listener; // of this thread only

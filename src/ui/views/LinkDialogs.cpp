@@ -16,6 +16,7 @@
 #include "locations/InternalUrl.h"
 #include "locations/MediaLocation.h"
 #include "locations/ReferenceFormatter.h"
+#include "views/TypedReference.h"
 #include "web/HtmlView.h"
 
 #include <QComboBox>
@@ -79,7 +80,7 @@ std::string PickVerseLink(QWidget* parent, lm::BookId id, const BCV& place)
     if (finder.exec() != QDialog::Accepted)
         return {};
     const BCVRange verse{finder.GetSelection(), finder.GetSelection()};
-    return MakeBcvUrl(id, verse, FormatBCVRange(*services().m_bookMap, verse));
+    return lm::makeLastingUrl(*services().m_bookMap, id, verse, FormatBCVRange(*services().m_bookMap, verse));
 }
 
 // --- links of any kind

@@ -60,6 +60,14 @@ bool isChapter(const QString& text, const BCVRange& range, const QString& rest)
 
 } // namespace
 
+std::string makeLastingUrl(const CLMBookMap& map, BookId bible, const BCVRange& passage, std::string_view text)
+{
+    const auto usual = map.InTranslation(passage, CLMBookMap::usualNumbering);
+    const bool isThere = usual.size() == 1 && // else it's a psalm's title, or in a book that few have
+                         map.InTranslation(usual.front(), passage.start.translation) == std::vector{passage};
+    return MakeBcvUrl(bible, isThere ? usual.front() : passage, text);
+}
+
 std::optional<TypedReference> findTypedReference(const QString& text, const CLMBookMap& map,
                                                  const std::string& translation, BookId bible)
 {
@@ -90,7 +98,7 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
         isUnclear = isUnclear || (goesOn && reference.contains(numberOfNext)) ||
                     (end < text.size() && text[end] == '.' && reference.contains(date));
         if (!range.IsEmpty())
-            return TypedReference{starts[i], end, MakeBcvUrl(bible, range, "UserBook"),
+            return TypedReference{starts[i], end, makeLastingUrl(map, bible, range, "UserBook"),
                                   !isUnclear && (isVerse(reference, range, map, translation) ||
                                                  isChapter(reference, range, text.mid(end)))};
     }

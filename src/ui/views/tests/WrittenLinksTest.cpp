@@ -73,6 +73,17 @@ private slots:
             QVERIFY2(!isVerse(other), other);
     }
 
+    /// Another Bible may have that name one day, or with somebody else.
+    void aReferenceCountsAsMostBiblesDo()
+    {
+        const CLMBookMap& map = *LM::services().m_bookMap;
+        const auto link = [&map](const QString& text) {
+            return QString::fromStdString(lm::findTypedReference(text, map, "RV1909", lm::BookId(1))->url);
+        };
+        QVERIFY(link("see Jonah 2:1 ").contains("/32/1/17/32/1/17/KJV/"));
+        QVERIFY(link("see Jonah 2:1-3 ").contains("/32/1/17/32/2/2/KJV/"));
+    }
+
     void linksLeadWhereTheReaderSays_data()
     {
         QTest::addColumn<QString>("typed");
