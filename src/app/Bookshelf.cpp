@@ -127,8 +127,7 @@ LMLibrary::BookPtr Bookshelf::findByVerses(const std::string& translation) const
         return m_books.GetPrinting(*one).empty() ? nullptr : m_library.FindEdition(*one);
     const QString name = QString::fromStdString(translation);
     for (const LMLibrary::BookPtr& record : m_library.FindBooksByCategory(ebcBibles))
-        if (record->TRANSLATION.compare(name, Qt::CaseInsensitive) == 0 &&
-            !m_books.GetPrinting(record->BOOKID).empty())
+        if (record->TRANSLATION.compare(name, Qt::CaseInsensitive) == 0 && !m_books.GetPrinting(record->BOOKID).empty())
             return record;
     return nullptr;
 }

@@ -318,8 +318,8 @@ public:
         if (!isAddress(book.LOCATION))
             book.LOCATION = bring(book, oldNumber, goesOn, isNewEdition ? present->LOCATION : QString());
         if (book.CATEGORY == ebcBibles && m_factory.HasKind(book.LOCATION))
-            book.TRANSLATION = LMVolinstall::nameTranslation(
-                m_library, *m_factory.OpenBook(CLMLibraryLocation(book.LOCATION)));
+            book.TRANSLATION =
+                LMVolinstall::nameTranslation(m_library, *m_factory.OpenBook(CLMLibraryLocation(book.LOCATION)));
         book.PKID = present ? present->PKID : 0;
         QString reason = tr("The library can't be changed now.");
         const QObject listener; // of this thread only
