@@ -10,15 +10,19 @@
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QHoverEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QRadioButton>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSet>
@@ -175,6 +179,8 @@ public:
             widget->installEventFilter(&m_listSearch);
         if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QTabBar*>(widget))
             widget->installEventFilter(&m_keyLetters);
+        if (qobject_cast<QCheckBox*>(widget) || qobject_cast<QRadioButton*>(widget))
+            widget->installEventFilter(this);
         if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
             return;
         if (widget->focusPolicy() == Qt::WheelFocus)
@@ -185,7 +191,7 @@ public:
     /// The wheel scrolls what holds a field, and never changes what the field says.
     bool eventFilter(QObject* field, QEvent* event) override
     {
-        if (event->type() != QEvent::Wheel)
+        if (event->type() != QEvent::Wheel && !isForDefaultButton(field, *event))
             return QProxyStyle::eventFilter(field, event);
         event->ignore();
         return true;
@@ -218,6 +224,14 @@ public:
             return QFrame::NoFrame;
         case SH_Menu_Scrollable: // a second column would hide the text, and be nearly empty
             return true;
+        // The same hands on every desktop: some open what is clicked once, and have buttons in another order.
+        case SH_ItemView_ActivateItemOnSingleClick:
+        case SH_DialogButtonBox_ButtonsHaveIcons:
+            return false;
+        case SH_ToolButtonStyle:
+            return Qt::ToolButtonIconOnly;
+        case SH_DialogButtonLayout:
+            return QDialogButtonBox::WinLayout;
         default:
             return QProxyStyle::styleHint(hint, option, widget, answer);
         }
@@ -254,6 +268,17 @@ public:
     }
 
 private:
+    /// Return in a dialog means OK. Some desktops would have it open a list or set a tick.
+    static bool isForDefaultButton(const QObject* field, const QEvent& event)
+    {
+        const auto* const box = qobject_cast<const QComboBox*>(field);
+        const bool isChoice = qobject_cast<const QCheckBox*>(field) || qobject_cast<const QRadioButton*>(field);
+        if (event.type() != QEvent::KeyPress || (!isChoice && (!box || box->isEditable())))
+            return false;
+        const int key = static_cast<const QKeyEvent&>(event).key();
+        return key == Qt::Key_Return || key == Qt::Key_Enter;
+    }
+
     MenuSearch m_menuSearch;
     ListSearch m_listSearch;
     KeyLetters m_keyLetters;
