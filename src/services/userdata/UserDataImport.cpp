@@ -102,6 +102,16 @@ public:
     {
     }
 
+    /// Where both have two editions of a book, a mark may stand in the one here and in the other there.
+    void followEditions()
+    {
+        for (const std::string table : {"NOTES", "BOOKMARKS"})
+            m_database.execute("update old." + table + " set BOOKID = here.BOOKID from main." + table +
+                               " as here where here.CREATED = " + table + ".CREATED and here.BOOKID <> " + table +
+                               ".BOOKID and here.BOOKID & 0xFFFFFF = " + table + ".BOOKID & 0xFFFFFF and " +
+                               "here.MADEIN = " + table + ".MADEIN and here.MADEKEY = " + table + ".MADEKEY");
+    }
+
     void mergeNotes()
     {
         sqlite3_statement old(m_database, "select PKID, CREATED, TEXT, BOOKID from old.NOTES order by PKID");
@@ -295,16 +305,20 @@ private:
     /// In another printing, words have other numbers.
     bool isKnown(int mark, bool isHighlight, const std::string& condition = "true")
     {
+        const std::string madeAlike = "here.MADEIN = mark.MADEIN and here.MADEIN <> '' and "
+                                      "here.MADEKEY = mark.MADEKEY and here.MADEWORD = mark.MADEWORD";
         const std::string sql = isHighlight
                                     ? "select count(*) from old.BOOKMARKS as mark join main.BOOKMARKS as here using "
                                       "(BOOKID) where mark.PKID = ? and here.POSITION is null and "
                                       "(here.SECTIONKEY = mark.SECTIONKEY and here.MSTART <= mark.MEND and "
                                       "here.MEND >= mark.MSTART or mark.PRINTING not in ('', here.PRINTING) and "
-                                      "here.SUBJECT = mark.SUBJECT and here.CREATED = mark.CREATED)"
+                                      "here.CREATED = mark.CREATED and (here.SUBJECT = mark.SUBJECT or " +
+                                          madeAlike + "))"
                                     : "select count(*) from old.BOOKMARKS as mark join main.BOOKMARKS as here using "
                                       "(BOOKID, CREATED) where mark.PKID = ? and here.POSITION is not null and "
                                       "(here.SECTIONKEY = mark.SECTIONKEY and here.POSITION = mark.POSITION or "
-                                      "here.AROUND <> '' and here.AROUND = mark.AROUND)";
+                                      "here.AROUND <> '' and here.AROUND = mark.AROUND or " +
+                                          madeAlike + ")";
         return sqlite3_statement(m_database, sql + " and " + condition).bind_all(mark).execute_int() > 0;
     }
 
@@ -457,15 +471,17 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         renumber(database, numbersHere, books);
         // Else each is compared with all others of its book.
         database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
-                            "create index main.BOOKMARKS_MADE on BOOKMARKS (BOOKID, CREATED);"
+                            "create index main.NOTES_MADE on NOTES (CREATED);"
+                            "create index main.BOOKMARKS_MADE on BOOKMARKS (CREATED, BOOKID);"
                             "create index main.BOOKMARKS_AROUND on BOOKMARKS (BOOKID, AROUND)");
         database.execute("insert or ignore into main.OUTLINES (BOOKID, PRINTING, OUTLINE) "
                          "select BOOKID, PRINTING, OUTLINE from old.OUTLINES");
         Merger merger(database, counts, foreignBooks);
+        merger.followEditions();
         merger.mergeNotes();
         merger.mergeBookmarks();
-        database.run_script("drop index main.NOTES_ABOUT; drop index main.BOOKMARKS_MADE; "
-                            "drop index main.BOOKMARKS_AROUND");
+        database.run_script("drop index main.NOTES_ABOUT; drop index main.NOTES_MADE; "
+                            "drop index main.BOOKMARKS_MADE; drop index main.BOOKMARKS_AROUND");
         merger.mergeArticles();
         counts.plans = takeMissingPlans(database, "old");
         transaction.commit();

@@ -93,6 +93,20 @@ private slots:
         QCOMPARE(m_store.GetAllBookmarks().size(), 2u);
     }
 
+    void whatStandsInAnotherEditionHereComesOnce()
+    {
+        const std::string made = " set PRINTING = 'first', MADEIN = 'first', MADEKEY = 1";
+        for (const std::string table : {"NOTES", "BOOKMARKS"})
+            sqlite3x::sqlite3_connection(other()).execute("update " + table + made);
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QVERIFY(m_store.MoveMarks(BookId(7), BookId(0x03000007)));
+        for (const std::string table : {"NOTES", "BOOKMARKS"}) // where the same has another place
+            sqlite3x::sqlite3_connection(own()).execute("update " + table + " set SECTIONKEY = 5, PRINTING = 'third'");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.notes + merged.bookmarks + merged.highlights, 0);
+    }
+
     void whatAnotherNoteHasTakenInComesOnce()
     {
         CLMNote mine(place, "<p>Mine</p>");
