@@ -203,7 +203,7 @@ bool Tree::write(QKeyEvent& event)
         return true;
     }
     const bool isEnd = event.key() == Qt::Key_Home || event.key() == Qt::Key_End;
-    const bool isUndo = m_isJustClicked && event.matches(QKeySequence::Undo);
+    const bool isUndo = m_clicked.isValid() && event.matches(QKeySequence::Undo);
     if (!isLetter && !isEnd && !isUndo && !event.matches(QKeySequence::Paste))
         return false;
     const bool isAfterBlank = std::exchange(m_isAfterBlank, false) && isLetter;
@@ -239,20 +239,9 @@ void Tree::keyPressEvent(QKeyEvent* event)
 void Tree::mousePressEvent(QMouseEvent* event)
 {
     QTreeWidget::mousePressEvent(event);
-    m_isClicked = m_isJustClicked = true;
+    m_isClicked = true;
+    m_clicked = currentIndex();
     m_isAfterBlank = false;
-}
-
-void Tree::focusOutEvent(QFocusEvent* event)
-{
-    m_isJustClicked = false;
-    QTreeWidget::focusOutEvent(event);
-}
-
-void Tree::rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last)
-{
-    m_isJustClicked = false;
-    QTreeWidget::rowsAboutToBeRemoved(parent, first, last);
 }
 
 /// No click ends a press that has slid to another item, though that one is marked then.

@@ -62,8 +62,6 @@ signals:
     void writingWanted(std::int32_t text);
 
 protected:
-    /// What is marked now is none of his choice, and letters look for a name again.
-    void forgetClick() { m_isClicked = false; }
     bool viewportEvent(QEvent* event) override;
     void startDrag(Qt::DropActions actions) override;
     void focusInEvent(QFocusEvent* event) override;
@@ -73,8 +71,6 @@ protected:
     void dropEvent(QDropEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void focusOutEvent(QFocusEvent* event) override;
-    void rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last) override;
 
 private:
     bool write(QKeyEvent& event);
@@ -82,7 +78,7 @@ private:
     QPersistentModelIndex m_markedBefore; ///< when he began to type a name
     bool m_isChoosing = false;            ///< the mouse has marked an item, and nobody has heard of it
     bool m_isClicked = false; ///< the reader came here by the mouse, and hasn't gone through the items by keys since
-    bool m_isJustClicked = false; ///< else "Undo" may be meant for an item that he has deleted, moved or renamed
+    QPersistentModelIndex m_clicked; ///< gone once he has deleted, moved or renamed it: "Undo" may be meant for that
     bool m_isAfterBlank = false;
 };
 

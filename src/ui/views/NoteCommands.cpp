@@ -82,13 +82,14 @@ bool CLMBookDoc::LeadsBackToNote()
 
 QString CLMBookDoc::TellOfClosedText(CLMDocBase* reader)
 {
-    auto* const book = dynamic_cast<CLMBookDoc*>(reader);
-    if (book && s_closedText.place) {
+    if (!s_closedText.place)
+        return tr("The text in which you were is gone. To write in another one, click there.");
+    if (auto* const book = dynamic_cast<CLMBookDoc*>(reader)) {
         book->m_missedPlace = s_closedText.place;
         book->m_window->OfferPlace(s_closedText.name, tr("You were writing there."));
     }
-    const QString text = s_closedText.place ? u'"' + s_closedText.name + u'"' : tr("a text");
-    return tr("You have closed %1 while you were writing. To write in another text, click there.").arg(text);
+    return tr("You have closed \"%1\" while you were writing. To write in another text, click there.")
+        .arg(s_closedText.name);
 }
 
 void CLMBookDoc::GoOnInClosedText()

@@ -80,10 +80,17 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         if (!m_edited)
             ShowLinkHoverInfo(this, m_page->GetLinkTarget(address.toStdString()));
     });
-    connect(m_contents, &CLMUserBookTOCView::editWanted, this, &CLMUserBookDoc::EditSection);
+    connect(m_contents, &CLMUserBookTOCView::editWanted, this, [this](std::int32_t section) {
+        SlippedKeys::findText();
+        EditSection(section);
+    });
+    connect(m_contents, &CLMUserBookTOCView::writingWanted, this, [this](std::int32_t section) {
+        SlippedKeys::hasLostText() ? m_page->AnswerTypist() : EditSection(section);
+    });
     connect(m_contents, &CLMUserBookTOCView::removalWanted, this, [this] {
         m_editor->Save();
         followOwnBook(*LM::services().m_annotations, *GetBook(), true); // notes on what goes are called as it was last
+        ForgetClosedText();
     });
     connect(&m_editor->GetEditing(), &HtmlEditing::writingWanted, this, [this] {
         if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)

@@ -4,6 +4,7 @@
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/TaskDialog.h"
 #include "libraryui/ownbooks/UserBookDialogs.h"
 #include "locations/BookLocation.h"
@@ -65,7 +66,6 @@ CLMUserBookTOCView::CLMUserBookTOCView(QWidget* parent)
             emit editWanted(KeyOf(item));
     });
     connect(this, &CLMTOCTree::sectionSelected, this, [this] { m_verse = {}; });
-    connect(this, &Tree::writingWanted, this, &CLMUserBookTOCView::editWanted);
 }
 
 std::int32_t CLMUserBookTOCView::textOf(const QTreeWidgetItem* item) const
@@ -324,7 +324,7 @@ void CLMUserBookTOCView::RemoveItem()
     if (kindOf(item) == ItemKind::Section && parent->childCount() > 1)
         next = parent->child(place + 1 < parent->childCount() ? place + 1 : place - 1);
     setCurrentItem(next);
-    forgetClick(); // who types on doesn't mean the next text
+    lm::SlippedKeys::loseText(); // who types on doesn't mean the next one
     delete item;
     emit contentsChanged();
     emit sectionSelected(KeyOf(currentItem()));

@@ -415,8 +415,7 @@ private slots:
         QTest::keySequence(contents, QKeySequence::Undo);
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son</div>", patience);
         click(m_seventeen);
-        contents->clearFocus(); // as when he is asked before it is deleted
-        contents->setFocus();
+        contents->ShowChanges(); // he has renamed it
         QTest::keySequence(contents, QKeySequence::Undo);
         QVERIFY(contents->hasFocus());
 
@@ -556,6 +555,26 @@ private slots:
         waitUntil(*m_window, "document.hasFocus()");
         QApplication::focusWidget()->clearFocus();
         waitUntil(*m_window, "getTextElement().querySelector('a')?.textContent === 'John 3:16'");
+    }
+
+    void whoDeletesAnItemAndTypesOnWritesInNoOther()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "Loved");
+        answerDialog([](QDialog& dialog) { dialog.done(lm::idYes); });
+        m_window->GetCommands().at(lm::removeItemCommand).run();
+        auto* const page = FindDocView<CLMView>(m_window);
+        QTRY_COMPARE(page->GetSection(), m_seventeen);
+        QSignalSpy told(page, &CLMHtmlView::typedInVain);
+        QTest::keyClick(page->focusProxy(), 'S');
+        QVERIFY(told.count() > 0);
+        told.clear();
+        auto* const contents = m_window->GetMainView()->findChild<CLMUserBookTOCView*>();
+        emit contents->writingWanted(m_seventeen);
+        QCOMPARE(told.count(), 1);
+        emit contents->editWanted(m_seventeen);
+        QTest::keyClicks(page->focusProxy(), "Sent");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent</div>", patience);
     }
 
     /// The page waits for nothing meanwhile.
