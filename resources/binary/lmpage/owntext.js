@@ -115,14 +115,20 @@ function tellReadersPlace() {
     return [location.href, readingPlace, isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
 }
 
-/** Until he does something there: the text has no caret yet, and belongs to him. */
-function frameFoundWord(word) {
+/** Until he does something there: the text has no caret yet, and what he types stands behind the word, or its link. */
+function frameFoundWord(word, link) {
     removeWordFrame();
     const { left, top, width, height } = word.getBoundingClientRect();
     const frame = document.createElement("div");
     frame.className = "onScreen";
     frame.style.cssText = `position: absolute; left: ${left + window.scrollX - 2}px; top: ${top + window.scrollY - 1}px; `
         + `width: ${width}px; height: ${height}px; border: 2px solid Highlight; border-radius: 3px; pointer-events: none`;
+    const caret = document.createElement("div");
+    const place = [...(link ?? word).getClientRects()].at(-1);
+    caret.style.cssText = `position: absolute; left: ${place.right - left}px; top: ${place.top - top}px; `
+        + `height: ${place.height}px; border-left: 2px solid ${getComputedStyle(getTextElement()).color}`;
+    caret.animate({ opacity: [1, 0] }, { duration: 1000, iterations: Infinity, easing: "steps(2, jump-none)" });
+    frame.append(caret);
     document.documentElement.append(frame);
     for (const name of ["keydown", "mousedown", "input"])
         document.addEventListener(name, removeWordFrame, { capture: true, once: true });
@@ -136,7 +142,7 @@ function goOnAt(place, letters, word) {
         const behind = document.createRange();
         link ? behind.setStartAfter(link) : behind.setStart(found.endContainer, found.endOffset);
         document.getSelection().collapse(behind.startContainer, behind.startOffset);
-        frameFoundWord(found);
+        frameFoundWord(found, link);
     } else if (place !== null && !isReaderIn(getTextElement())) {
         document.getSelection().collapse(...findPlace(followPlace(place, letters, getLetters())));
     }

@@ -17,6 +17,7 @@
 #include "shell/OpenDocument.h"
 #include "views/FontControls.h"
 #include "views/LinkDialogs.h"
+#include "views/Links.h"
 #include "views/PassageDialog.h"
 #include "views/TypedReference.h"
 #include "web/HtmlView.h"
@@ -178,8 +179,9 @@ CLMMemBufPtr choosePassages(QWidget* parent, const std::string& translation)
 /// A link into a book is called by what it leads to, any other by its address.
 QString nameOfLink(const QString& address)
 {
-    const auto place = ParseBookLocationUrl(address.toStdString());
-    const QString name = place ? GetPlaceName(*place->GetReference()) : QString();
+    const QString passage = DescribeLink(address.toStdString());
+    const auto place = passage.isEmpty() ? ParseBookLocationUrl(address.toStdString()) : nullptr;
+    const QString name = place ? GetPlaceName(*place->GetReference()) : passage;
     return name.isEmpty() ? address : name;
 }
 

@@ -9,6 +9,7 @@
 #include "locations/LinkInfo.h"
 #include "locations/MediaLocation.h"
 #include "locations/ReferenceFormatter.h"
+#include "locations/Versification.h"
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
@@ -289,9 +290,12 @@ QString DescribeLink(const std::string& url)
     if (!place || place->GetSection() >= 0)
         return {};
     const CLMBookReference& reference = *place->GetReference();
-    return reference.GetKind() == Kind::Verses
-               ? QString::fromStdString(FormatBCVRange(*services().m_bookMap, reference.GetRange()))
-               : reference.GetWord();
+    if (reference.GetKind() != Kind::Verses)
+        return reference.GetWord();
+    const CLMBookMap& map = *services().m_bookMap;
+    const BCVRange& verses = reference.GetRange();
+    return QString::fromStdString(
+        FormatBCVRanges(map, map.InTranslation(verses, GetReadersNumbering(verses.start.b))));
 }
 
 bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url)

@@ -22,6 +22,7 @@
 #include "views/ContentsWindow.h"
 #include "views/HtmlEditor.h"
 #include "views/HtmlEditorPane.h"
+#include "views/Links.h"
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
 #include "web/tests/Answer.h"
@@ -805,7 +806,7 @@ private slots:
             const QString shown = "String(getWordRange(parseInt(readingPlace)))";
             QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, shown), hit.word, patience);
         }
-        const QString frames = "String(document.querySelectorAll('html > .onScreen').length)";
+        const QString frames = "String(document.querySelectorAll('html > .onScreen > div').length)"; // with a caret
         QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, frames), "1", patience);
         m_window->GoToSection(m_seventeen);
         QTRY_COMPARE_WITH_TIMEOUT(askPage(*m_window, frames), "0", patience);
@@ -1100,6 +1101,8 @@ private slots:
         m_program->documents().activate(spanish);
         QVERIFY(QuickFind("Jonah 2:1"));
         QCOMPARE(FindDocView<CLMView>(spanish)->GetSection(), item);
+        const BCV usual(32, 1, 17, "KJV");
+        QCOMPARE(DescribeLink(MakeBcvUrl(kingJames, {usual, usual}, "fish")), "Jonah 2:1");
     }
 
     void aNewItemIsForTheVerseThatTheReaderWentTo()
