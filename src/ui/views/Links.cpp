@@ -294,8 +294,7 @@ QString DescribeLink(const std::string& url)
         return reference.GetWord();
     const CLMBookMap& map = *services().m_bookMap;
     const BCVRange& verses = reference.GetRange();
-    return QString::fromStdString(
-        FormatBCVRanges(map, map.InTranslation(verses, GetReadersNumbering(verses.start.b))));
+    return QString::fromStdString(FormatBCVRanges(map, map.InTranslation(verses, GetReadersNumbering(verses.start.b))));
 }
 
 bool OpenLinkFromBookView(CLMDocBase* document, const std::string& url)
