@@ -107,6 +107,18 @@ private slots:
         QCOMPARE(merged.notes + merged.bookmarks + merged.highlights, 0);
     }
 
+    /// A program of former days may have given all of them one time.
+    void whatWasMadeInTheSameSecondStaysInItsEdition()
+    {
+        CLMNote mine({BookId(0x03000007), 900}, "<p>Mine</p>");
+        QVERIFY(m_store.UpdateNote(mine));
+        for (const QString& file : {own(), other()})
+            sqlite3x::sqlite3_connection(file).execute("update NOTES set CREATED = '2009'");
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(m_store.GetNotesInRange(BookId(7)).size(), 1u);
+    }
+
     void whatAnotherNoteHasTakenInComesOnce()
     {
         CLMNote mine(place, "<p>Mine</p>");
