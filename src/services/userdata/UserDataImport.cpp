@@ -109,8 +109,8 @@ public:
             m_database.execute("update old." + table + " set BOOKID = here.BOOKID from main." + table +
                                " as here where here.CREATED = " + table + ".CREATED and here.BOOKID <> " + table +
                                ".BOOKID and here.BOOKID & 0xFFFFFF = " + table + ".BOOKID & 0xFFFFFF and " +
-                               "here.MADEIN = " + table + ".MADEIN and here.MADEIN <> '' and here.MADEKEY = " +
-                               table + ".MADEKEY");
+                               "here.MADEIN = " + table + ".MADEIN and here.MADEIN <> '' and here.MADEKEY = " + table +
+                               ".MADEKEY");
     }
 
     void mergeNotes()
