@@ -188,7 +188,9 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
         }
     };
     const auto place = [&marks, &books](BookId id) { placeMarks(marks, books, id); };
-    const auto follow = [=, &notes, &library](BookId id) {
+    const auto follow = [=, &marks, &notes, &books, &library](BookId id) {
+        if (library.FindEdition(id))
+            marks.ReturnMarks(id, books.GetPrinting(id));
         place(id); // new ones are known by the edition that they were made in
         leaveOldEditions();
         const LMLibrary::BookPtr present = library.FindBook(id);

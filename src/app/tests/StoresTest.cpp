@@ -44,6 +44,7 @@ private slots:
     void anotherEditionInTheSameFileTakesOver();
     void aReplacedBookGetsItsNewTitle();
     void notesOfTwoEditionsMeet();
+    void notesComeBackWithTheirEdition();
     void notesOnAnEditionBesideTheLibraryKeepTheirVerse();
     void aNewEditionMayComeRightAfterTheFirstNote();
     void notesWaitWhileAFullDiskKeepsThemFromTheirPlace();
@@ -256,6 +257,28 @@ void StoresTest::notesOfTwoEditionsMeet()
     QTRY_COMPARE(notes.GetNotesInRange(fourth).size(), 1u);
     const std::string text = notes.GetNotesInRange(fourth).front().GetText();
     QVERIFY(text.starts_with("<p>one</p>") && text.ends_with("<p>other</p>"));
+}
+
+/// Who removes it by mistake has an older one beside it.
+void StoresTest::notesComeBackWithTheirEdition()
+{
+    constexpr lm::BookId third(0x03190114), fourth(0x04190114);
+    writeBook(third, "third.zid");
+    writeBook(fourth, "fourth.zid");
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    const CLMGlobalObjects& objects = LM::services();
+    CLMNote note({fourth, 0}, "<p>mine</p>");
+    QVERIFY(objects.m_bookCache->GetBook(fourth) && objects.m_annotations->UpdateNote(note));
+    QCoreApplication::processEvents();
+    const LMLibrary::_sBook book = *objects.m_library->FindEdition(fourth);
+    QVERIFY(objects.m_library->DeleteBook(book.PKID));
+    objects.m_bookCache->Forget(fourth);
+    QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{third});
+    QVERIFY(objects.m_library->AddBook(book));
+    QVERIFY(objects.m_bookCache->GetBook(fourth));
+    QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{fourth});
+    QTRY_COMPARE(objects.m_annotations->GetNotePlaces(fourth).front().section, 0);
 }
 
 void StoresTest::notesOnAnEditionBesideTheLibraryKeepTheirVerse()

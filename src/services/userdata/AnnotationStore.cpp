@@ -587,6 +587,22 @@ bool CLMAnnotationStore::MoveMarks(lm::BookId from, lm::BookId to)
     });
 }
 
+bool CLMAnnotationStore::ReturnMarks(lm::BookId edition, const std::string& printing)
+{
+    constexpr std::string_view areIts = " where MADEIN = ?1 and BOOKID <> ?2 and BOOKID & 0xFFFFFF = ?2 & 0xFFFFFF "
+                                        "and (SECTIONKEY < 0 or BOOKID & 0xFFFFFFFF < ?2 & 0xFFFFFFFF)";
+    const auto hasSome = [&](Connection& database) {
+        sqlite3_statement count(database, "select exists (select 1 from NOTES" + std::string(areIts) +
+                                              ") or exists (select 1 from BOOKMARKS" + std::string(areIts) + ")");
+        return count.bind_all(printing, edition).execute_int() != 0;
+    };
+    return !printing.empty() && read(hasSome) && arrange([&](Connection& database) {
+        for (const std::string table : {"NOTES", "BOOKMARKS"})
+            changeRows(database, "update " + table + " set BOOKID = ?2" + std::string(areIts), printing, edition);
+        return true;
+    });
+}
+
 // --- categories
 
 std::vector<CLMAnnotationStore::Category> CLMAnnotationStore::GetCategories() const

@@ -123,6 +123,8 @@ public:
     std::vector<lm::BookId> GetMarkedBooks() const;
     /// The marks of a book are those of another one from now on.
     bool MoveMarks(lm::BookId from, lm::BookId to);
+    /// An edition that was away gets the marks back that were made in it, unless they have a place in a newer one.
+    bool ReturnMarks(lm::BookId edition, const std::string& printing);
 
     struct Category {
         std::int32_t id;
