@@ -612,17 +612,6 @@ void MainWindow::showActive(CLMDocBase* document)
         say(document->GetTitle());
 }
 
-void MainWindow::readOn()
-{
-    CLMDocBase* const document = m_documents.active();
-    if (!document)
-        return;
-    // The ribbon is done, and wouldn't pass on the keys when this window gets them again.
-    if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
-        setFocus();
-    showActive(document);
-}
-
 CLMDocBase* MainWindow::documentOf(const QWidget* widget) const
 {
     for (CLMDocBase* const document : m_documents.all())

@@ -105,6 +105,7 @@ TabGroup::TabGroup(QWidget* parent)
     : QTabWidget(parent)
 {
     setTabBar(new TabBar);
+    tabBar()->setFocusPolicy(Qt::NoFocus); // until it has a tab
     setDocumentMode(true);
     setMovable(true);
     setElideMode(Qt::ElideMiddle); // many begin alike, such as the volumes of a book

@@ -32,6 +32,9 @@ protected:
     /// Where there are so many that nobody could read them any more, the bar scrolls.
     QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index).boundedTo({leastTab, 1000}); }
     void tabLayoutChange() override;
+    /// The keys go where one can see them, and a row without tabs has no height.
+    void tabInserted(int) override { setFocusPolicy(Qt::TabFocus); }
+    void tabRemoved(int) override { setFocusPolicy(count() ? Qt::TabFocus : Qt::NoFocus); }
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;

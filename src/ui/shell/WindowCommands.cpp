@@ -129,13 +129,6 @@ void goToPart(MainWindow& window, int step)
     giveKeys(*part);
 }
 
-/// Without windows, the reader chooses in a pane what comes next.
-void leaveEmptyMiddle(MainWindow& window)
-{
-    if (window.documents().all().empty() && !window.isReaderInPane())
-        goToPart(window, 1);
-}
-
 /// Its letter stands beside others in the ribbon, and nothing brings back how many windows were arranged.
 bool mayCloseAll(MainWindow& window)
 {
@@ -159,8 +152,8 @@ void MainWindow::addCommands()
         QWidget* const front = QApplication::activeWindow();
         if (front && front != &window && !qobject_cast<ViewDock*>(front))
             front->close();
-        else if (document && window.m_documents.close(document))
-            leaveEmptyMiddle(window);
+        else if (document && window.m_documents.close(document) && !window.m_documents.active())
+            window.readOn();
     });
     close.isEnabled = [this] { return m_documents.active() || qobject_cast<PaneDock*>(QApplication::activeWindow()); };
     const auto toggle = forActive([](MainWindow& window, CLMDocBase* document) {
@@ -178,10 +171,8 @@ void MainWindow::addCommands()
     m_commands.add(closeAllCommand, icon("close-all"), tr("Close All"),
                    {.run =
                         [this] {
-                            if (mayCloseAll(*this)) {
-                                m_documents.closeAll();
-                                leaveEmptyMiddle(*this);
-                            }
+                            if (mayCloseAll(*this) && m_documents.closeAll())
+                                readOn();
                         },
                     .isEnabled = [this] { return !m_documents.all().empty(); }});
 
@@ -217,6 +208,19 @@ void MainWindow::addCommands()
     m_commands.add(dockBottomCommand, tr("Dock Bottom"), forActive([](MainWindow& window, CLMDocBase* document) {
                        window.dockView(document, Qt::BottomDockWidgetArea);
                    }));
+}
+
+void MainWindow::readOn()
+{
+    CLMDocBase* const document = m_documents.active();
+    if (!document && !isReaderInPane()) // where he chooses what comes next
+        return goToPart(*this, 1);
+    if (!document)
+        return;
+    // The ribbon is done, and wouldn't pass on the keys when this window gets them again.
+    if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
+        setFocus();
+    showActive(document);
 }
 
 std::vector<CLMDocBase*> MainWindow::documentsInOrder() const

@@ -78,16 +78,20 @@ void ContentsWindow::SetLeastTextHeight(int height)
     placeContents();
 }
 
-/// What is hidden takes no keys, and they would stay in another window.
+/// What is hidden takes no keys, and they would go to another window, or to a pane.
 void ContentsWindow::placeKeys(bool areContentsThere)
 {
     if (m_beginsInContents)
         setFocusProxy(areContentsThere ? m_contents : m_panes->widget(1));
+    if (!areContentsThere && m_contents->isAncestorOf(QApplication::focusWidget()))
+        m_panes->widget(1)->setFocus();
 }
 
 void ContentsWindow::SetTOCVisible(bool visible)
 {
     m_isTOCVisible = visible;
+    if (!visible)
+        placeKeys(false);
     m_contents->setVisible(visible);
     placeContents();
 }
@@ -186,8 +190,6 @@ void ContentsWindow::placeContents()
     }
     m_panes->setOrientation(Qt::Horizontal);
     m_panes->setSizes({beside, width() - beside});
-    if (!beside && m_contents->isAncestorOf(QApplication::focusWidget()))
-        m_panes->widget(1)->setFocus();
 }
 
 } // namespace lm

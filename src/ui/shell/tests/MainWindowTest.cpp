@@ -246,6 +246,13 @@ private slots:
             program.commands().run(command);
             QCOMPARE(QApplication::focusWidget(), first);
         }
+        // By the cross on its tab, and when the panes are arranged anew.
+        PassageDoc* const last = program.open();
+        program.documents().close(last);
+        QTRY_COMPARE(QApplication::focusWidget(), first);
+        program.hidePanes();
+        program.showPane(1);
+        QTRY_COMPARE(QApplication::focusWidget(), first);
     }
 
     void theKeysOfAPaneThatIsOpenLeadThereFirst()

@@ -32,6 +32,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QSplitter>
@@ -126,6 +127,22 @@ private slots:
         again.resize(300, 600);
         QCOMPARE(contents->size(), QSize(300, contents->height()));
         QVERIFY(contents->height() > 50);
+    }
+
+    void contentsThatAreHiddenLeaveTheKeysToTheText()
+    {
+        QWidget program;
+        auto* const contents = new QLineEdit;
+        auto* const text = new QLineEdit;
+        auto* const window = new lm::ContentsWindow(contents, text);
+        auto* const pane = new QLineEdit(&program);
+        window->setParent(&program);
+        QWidget::setTabOrder(contents, pane);
+        program.show();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        contents->setFocus();
+        window->SetTOCVisible(false);
+        QCOMPARE(QApplication::focusWidget(), text);
     }
 
     /// Whether the pencil is on or not: the next letter would turn it on.
