@@ -132,7 +132,8 @@ bool isQuestion(const TaskDialog& dialog)
     return std::ranges::count_if(dialog.findChildren<QPushButton*>(), &QWidget::isVisible) > 1;
 }
 
-/// What he types into a message without looking up stays in sight, in the field where he was.
+/// What he types into a message stays in sight, in the field where he was. Behind another place or word Return enters it
+/// there; behind a text he may still be writing without looking up.
 class FieldBefore : public QObject
 {
 public:
@@ -141,6 +142,15 @@ public:
         , m_field(field)
         , m_message(message)
     {
+    }
+
+    ~FieldBefore() override
+    {
+        if (!m_isEntered || !m_field)
+            return;
+        QWidget* const list = m_field->focusProxy(); // to which the field belongs
+        QCoreApplication::postEvent(list ? list : m_field.get(),
+                                    new QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier));
     }
 
 protected:
@@ -152,6 +162,12 @@ protected:
         if (key->key() == Qt::Key_Backspace && m_kept)
             m_field->backspace();
         const bool isReturn = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+        static const QRegularExpression wordOrPlace("^\\s*(\\S+|.{1,25}\\d)\\s*$");
+        if (isReturn && m_kept && m_typed.contains(wordOrPlace)) {
+            m_isEntered = true;
+            m_message.reject();
+            return true;
+        }
         const QString text = isReturn ? QStringLiteral(" ") : key->text();
         if (text.isEmpty() || !text.front().isPrint() || (m_typed + text).trimmed().isEmpty())
             return false;
@@ -165,9 +181,10 @@ protected:
 
 private:
     const QPointer<QLineEdit> m_field;
-    const TaskDialog& m_message;
+    TaskDialog& m_message;
     QString m_typed;
     qsizetype m_kept = 0; ///< of it stands in the field
+    bool m_isEntered = false;
 };
 
 int run(TaskDialog& dialog, const LinkHandler& onLink = {})

@@ -6,6 +6,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
 
@@ -174,6 +175,26 @@ private slots:
         });
         ShowMessageTaskDialog(&box, {}, QStringLiteral("There is no such place"), buttons);
         QCOMPARE(box.currentText(), field);
+    }
+
+    void whoTypesAnotherPlaceIntoAMessageGoesThere()
+    {
+        QComboBox box;
+        box.setEditable(true);
+        box.setEditText(QStringLiteral("Psalm 200"));
+        box.lineEdit()->selectAll();
+        box.show();
+        box.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&box));
+        onMessage([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "John 3:16");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+            QVERIFY(!dialog.isVisible());
+        });
+        QSignalSpy entered(box.lineEdit(), &QLineEdit::returnPressed);
+        ShowMessageTaskDialog(&box, {}, QStringLiteral("There is no such place"), OkButton);
+        QTRY_COMPARE(entered.size(), 1);
+        QCOMPARE(box.currentText(), "John 3:16");
     }
 
     void showsTextAsItIs()
