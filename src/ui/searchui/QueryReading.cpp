@@ -5,7 +5,6 @@
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/WordList.h"
-#include "books/user/SummaryInfo.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
@@ -271,26 +270,19 @@ static QString findTitle(const CLMBookStructure& structure, std::int32_t section
     return {};
 }
 
-/// In a book of his own the reader remembers what he has called an item, and may not have written that in it.
-static QString adviseTitle(const CLMSearchParams& request, CLMBookCache& books)
+QString adviseTitle(const CLMSearchParams& request, const CLMBook& own)
 {
     if (request.kind != SearchKind::Text && request.kind != SearchKind::Phrase)
         return {};
-    const QString words = FoldDiacritics(request.GetSearchString());
-    for (const BookId id : request.books) {
-        const CLMBookPtr own = LMUserBook::isUserBookNumber(id) ? books.GetBook(id) : nullptr;
-        if (const QString title = own ? findTitle(*own->GetStructure(), 0, words) : QString(); !title.isEmpty())
-            return tr("This stands in the title of \"%1\". To look in titles, search for \"Text in Titles\".")
-                .arg(title);
-    }
-    return {};
+    const QString title = findTitle(*own.GetStructure(), 0, FoldDiacritics(request.GetSearchString()));
+    return title.isEmpty()
+               ? QString()
+               : tr("This stands in the title of \"%1\". To look in titles, search for \"Text in Titles\".").arg(title);
 }
 
 QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books)
 {
     if (const QString advice = advisePassage(request, books); !advice.isEmpty())
-        return advice;
-    if (const QString advice = adviseTitle(request, books); !advice.isEmpty())
         return advice;
     if (request.kind == SearchKind::References)
         return tr("Look for a longer passage, or in more books.");

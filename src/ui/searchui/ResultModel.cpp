@@ -7,6 +7,7 @@
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "search/SearchRunner.h"
+#include "searchui/QueryReading.h"
 #include "shell/SectionName.h"
 #include "userdata/AnnotationStore.h"
 
@@ -45,9 +46,9 @@ lm::MarkedText startAtHit(lm::MarkedText preview)
     return preview;
 }
 
-QString countText(std::size_t hits)
+QString countText(std::size_t hits, bool isInTitles)
 {
-    return ResultModel::tr("Sections - %1").arg(hits);
+    return ResultModel::tr("Sections - %1").arg(isInTitles ? ResultModel::tr("%1 + title").arg(hits) : QString::number(hits));
 }
 
 /// A word may stand in a section more than once.
@@ -232,6 +233,8 @@ void ResultModel::addBook(const BookHits& hits, const CLMSearchParams& request)
             sortBySubject(group.hits, *group.book->GetStructure(), request);
         else if (isOwn)
             sortAsInContents(group.hits, *group.book->GetStructure());
+        if (isOwn)
+            group.advice = adviseTitle(request, *group.book);
     }
     add(std::move(group));
 }
@@ -379,12 +382,14 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
     const std::optional<ResultHit> hit = hitAt(index);
     if (!hit) {
         if (role == countRole)
-            return group.problem.isEmpty() ? countText(group.hits.size()) : tr("Not searched");
+            return group.problem.isEmpty() ? countText(group.hits.size(), !group.advice.isEmpty())
+                                         : tr("Not searched");
         if (role == titleRole)
             return group.caption;
         if (role == Qt::ToolTipRole)
             return plainTip(group.problem.isEmpty()
-                                ? group.caption + group.kind + placesText(group.wordCount, group.hits.size())
+                                ? group.caption + group.kind + placesText(group.wordCount, group.hits.size()) +
+                                      (group.advice.isEmpty() ? QString() : u'\n' + group.advice)
                                 : group.problem);
         return role == Qt::DisplayRole ? group.caption + group.kind : QVariant();
     }

@@ -69,6 +69,8 @@ public:
     bool isWaiting(const QModelIndex& index) const { return m_groups[bookOf(index).row()].waits; }
     /// Why the book's hits can't be shown, for the user; empty when they can.
     const QString& problemAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].problem; }
+    /// What leads to its titles that have the words; empty for books that the reader hasn't written.
+    const QString& adviceAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].advice; }
     /// Without the kind of its file.
     QString titleAt(const QModelIndex& book) const { return m_groups[book.row()].title; }
     QModelIndex find(const ResultHit& hit) const;
@@ -91,6 +93,7 @@ private:
         QString caption;
         QString kind;            ///< of its file, behind the caption
         mutable QString problem; ///< why its hits can't be shown, for the user
+        QString advice;          ///< on its titles that have the words
         std::vector<ResultHit> hits;
         std::size_t wordCount = 0; ///< in all of them, where a single word was looked for; else 0
     };

@@ -281,9 +281,14 @@ void CLMSearchResultDoc::ShowNothingFound()
     if (m_isModified || m_services.store.HasSavedResult(m_run))
         return show(tr("Nothing left"), tr("All hits of this search have been deleted."));
     const CLMSearchParams request = m_services.store.request(m_run).value_or(CLMSearchParams());
-    show(tr("Nothing found"), adviseAfter(request, m_services.library, m_services.books));
+    const bool isPassage = !readPassage(request, m_services.books).IsEmpty();
+    QString advice = adviseAfter(request, m_services.library, m_services.books);
+    for (int row = 0; !isPassage && row < m_results.rowCount(); ++row)
+        if (const QString& inTitle = m_results.adviceAt(m_results.index(row, 0)); !inTitle.isEmpty())
+            advice = inTitle;
+    show(tr("Nothing found"), advice);
     // The find box may still search since another day, and he wants to go there.
-    if (request.origin == SearchOrigin::Ribbon && !readPassage(request, m_services.books).IsEmpty())
+    if (request.origin == SearchOrigin::Ribbon && isPassage)
         QMetaObject::invokeMethod(
             this,
             [this, passage = request.GetSearchString()] {

@@ -73,7 +73,8 @@ void CLMSearchResultView::tellChoice(const QModelIndex& index)
         emit problemChosen(m_results.titleAt(index), m_results.problemAt(index));
     // Where no book has a hit, the page says what may help.
     else if (index.isValid() && m_results.rowCount(index) == 0 && m_results.hitCount() > 0)
-        emit problemChosen(m_results.titleAt(index), tr("Nothing found"));
+        emit problemChosen(m_results.titleAt(index),
+                           m_results.adviceAt(index).isEmpty() ? tr("Nothing found") : m_results.adviceAt(index));
 }
 
 void CLMSearchResultView::go(const QModelIndex& index)

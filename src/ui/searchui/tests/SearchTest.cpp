@@ -1,6 +1,10 @@
 #include "searchui/Search.h"
 
 #include "books/BookCache.h"
+#include "books/BookFactory.h"
+#include "books/user/UserBook.h"
+#include "books/user/UserBookManager.h"
+#include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
@@ -36,6 +40,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScopeGuard>
+#include <QTemporaryDir>
 #include <QTest>
 
 #include <xcb/xcb.h>
@@ -243,6 +248,38 @@ private slots:
         QTRY_VERIFY(canRun(goToSourceCommand));
         list->GoToNextSection(1);
         QVERIFY(current(GetActiveDocument()) != first);
+    }
+
+    void anOwnBookWhoseTitlesHaveTheWordsSaysSo()
+    {
+        LM::CLMGlobalObjects& program = services();
+        program.m_bookFactory->AddKind("KD4.udf", [&program] {
+            return std::make_shared<CLMUserBook>(*program.m_searches, program.m_bookMap.get());
+        });
+        const QTemporaryDir folder;
+        LMUserBook::CSummaryInfo header(folder.path());
+        header.SetBookId(BookId(0xFF0001));
+        header.SetBookName("Sermons");
+        header.SetUserBookType(LMUserBook::Organisation::Verses);
+        LMUserBook::CreateUserBook(header);
+        LMLibrary::_sBook record;
+        record.BOOKID = header.GetBookId();
+        record.CATEGORY = ebcUserBooks;
+        record.TITLE = "Sermons";
+        record.LOCATION = folder.filePath("KD4.udf");
+        QVERIFY(program.m_library->AddBook(record));
+        const CLMBookPtr sermons = program.m_bookCache->GetBook(header.GetBookId());
+        const auto contents = std::dynamic_pointer_cast<CLMUserBook>(sermons)->GetUserBookStructure();
+        contents->AddItem(*contents->FindKey(CLMBookReference(BCV(43, 3, 0)), true), "Full of grace",
+                          CLMBookReference(BCV(43, 3, 16)));
+
+        SearchWord("grace", {kingJames, header.GetBookId()}); // the Bible has it
+        QTRY_VERIFY(canRun(nextSectionCommand));
+        auto* const list = FindDocView<CLMSearchResultView>(GetActiveDocument());
+        const QModelIndex own = list->model()->index(1, 0);
+        QVERIFY(own.data(ResultModel::countRole).toString().endsWith("0 + title"));
+        list->setCurrentIndex(own);
+        QTRY_VERIFY(pageShows(GetActiveDocument(), "Full of grace"));
     }
 
     void whoTypesWhereNothingWasFoundIsToldWhereToWrite()
