@@ -118,6 +118,13 @@ function getReadersVerse() {
     return named.find(verse => isInSight(verse) && isBehindStart(verse))?.dataset.verse ?? "";
 }
 
+/** The reader's caret is where two words or sentences of his stand together by mistake, as in "sheep.He". */
+function lacksBlankAtCaret() {
+    const { focusNode, focusOffset, isCollapsed } = document.getSelection();
+    const isTogether = /^([\p{Ll}\d]\p{Lu}|[.,;:!?)\]”’»…]\p{L})$/u;
+    return isCollapsed && isTogether.test(focusNode?.data?.slice(Math.max(0, focusOffset - 1), focusOffset + 1) ?? "");
+}
+
 /** What the program keeps of the point. Only the pages of books have sections and bookmarks. */
 function getHit(x, y) {
     return {
@@ -126,6 +133,7 @@ function getHit(x, y) {
         numberLink: getNumberLink(x, y),
         verse: getReadersVerse(),
         selection: GetSelectedText(),
+        lacksBlank: lacksBlankAtCaret(),
         selectedWords: getSelectedWords() ?? window.getHighlightAtCaret?.() ?? [-1, -1], // of which a highlight can be deleted
         highlight: window.getHighlightAt?.(x, y) ?? [-1, -1],
         selectedAnchors: [window.GetFirstSelectionAnchor?.() ?? "", window.GetLastSelectionAnchor?.() ?? ""],

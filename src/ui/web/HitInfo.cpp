@@ -16,6 +16,7 @@ CLMHtmlHitInfo::CLMHtmlHitInfo(const QJsonObject& fromPage)
     m_words = word.split(separators, Qt::SkipEmptyParts);
     m_word = m_words.isEmpty() ? word : m_words.first();
     m_selectedText = fromPage["selection"].toString();
+    m_lacksBlank = fromPage["lacksBlank"].toBool();
     m_firstSelectedWord = fromPage["selectedWords"][0].toInt(-1);
     m_lastSelectedWord = fromPage["selectedWords"][1].toInt(-1);
     m_firstHighlightedWord = fromPage["highlight"][0].toInt(-1);

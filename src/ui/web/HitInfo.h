@@ -9,6 +9,7 @@
 struct CLMHtmlHitInfo {
     QString m_word;
     QString m_selectedText;
+    bool m_lacksBlank = false; ///< at the reader's caret
     QStringList m_words;
     QString m_morphology;
     QString m_lemma;

@@ -566,8 +566,8 @@ bool HtmlEditing::beginWriting(const QEvent& event)
         m_isOnLink = m_view.GetHitInfo().m_bOverLink;
         m_hasPlace = !m_isOnLink && static_cast<const QMouseEvent&>(event).position().x() < words;
     }
-    const auto begin = [this](bool isLetter) {
-        const bool isAfterBlank = isLetter && std::exchange(m_isAfterBlank, false);
+    const auto begin = [this](bool isForBlank) {
+        const bool isAfterBlank = isForBlank && std::exchange(m_isAfterBlank, false);
         if (isForLostText()) {
             m_view.AnswerTypist();
             return false;
@@ -591,17 +591,19 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     }
     if (key.key() == Qt::Key_Home || key.key() == Qt::Key_End) // there is the text's beginning or end, and no link
         m_isOnLink = false;
-    // It turns pages, unless a letter follows. Where there is but one it mustn't delete the line that he has marked to
-    // read along.
-    const bool isBlank = key.key() == Qt::Key_Space && (isScrolling || !m_hasPlace || m_view.hasSelection());
-    if (isBlank || !(isLetter(key) || lm::isModifier(key)))
+    // It turns pages, unless a letter follows, or the backspace of one who meant to write it, which takes it back. Where
+    // there is but one page it mustn't delete the line that he has marked to read along.
+    const bool isRead = isScrolling && !m_view.GetHitInfo().m_lacksBlank;
+    const bool isBlank = key.key() == Qt::Key_Space && (isRead || !m_hasPlace || m_view.hasSelection());
+    const bool isForBlank = isLetter(key) || (key.key() == Qt::Key_Backspace && key.modifiers() == Qt::NoModifier);
+    if (isBlank || !(isForBlank || lm::isModifier(key)))
         m_isAfterBlank = isBlank;
     // Without a place he goes on at the end. Return follows links, and means no words that he has only marked.
     const bool isNew = isLetter(key) || key.matches(QKeySequence::Paste);
     const bool isMarking = key.matches(QKeySequence::InsertParagraphSeparator) && m_view.hasSelection();
     if (isBlank || !(isNew || (changesText(key) && (m_hasPlace || !(m_isOnLink || isMarking)))))
         return false;
-    return begin(isLetter(key));
+    return begin(isForBlank);
 }
 
 /// What comes from elsewhere begins the writing, too. Where it's on, the engine takes the words.

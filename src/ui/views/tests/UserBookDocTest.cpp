@@ -720,6 +720,39 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).startsWith("<div>God so</div>"), patience);
     }
 
+    void aMissingBlankIsWrittenInALongText_data()
+    {
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<int>("place");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("written");
+
+        QTest::newRow("between sentences") << "sheep.He" << 6 << " " << "sheep. He";
+        QTest::newRow("taken back where it turned the page") << "sheep." << 6 << " \b" << "sheep.";
+        QTest::newRow("and written then") << "inthe" << 2 << " \b " << "in the";
+    }
+
+    void aMissingBlankIsWrittenInALongText()
+    {
+        QFETCH(QString, text);
+        QFETCH(int, place);
+        QFETCH(QString, typed);
+        QString item = "<div>" + text + "</div>" + QString("<div>line</div>").repeated(200);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(
+                     CLMBookLocation(*m_window->GetBookId(), m_sixteen), item, {}),
+                 "");
+        m_window->GoToSection(m_sixteen);
+        const auto* const page = FindDocView<CLMView>(m_window);
+        QTRY_VERIFY_WITH_TIMEOUT(page->page()->contentsSize().height() > 2 * page->height(), patience);
+        click(*m_window, 0, place);
+        QTest::qWait(300); // the page tells where the caret is
+        for (const QChar key : typed)
+            QTest::keyClick(QApplication::focusWidget(), key == u'\b' ? Qt::Key_Backspace : Qt::Key_Space);
+        QTRY_VERIFY_WITH_TIMEOUT(m_window->GetCommands().at(lm::editItemCommand).isChecked(), patience);
+        QFETCH(QString, written);
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).section(" line", 0, 0), written, patience);
+    }
+
     void whoClicksInTheNextItemWritesThere()
     {
         QString text = "<div>one</div><div>two</div><div>three</div>";
