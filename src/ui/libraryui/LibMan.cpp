@@ -463,7 +463,6 @@ bool CLMLibMan::remove(const LMLibrary::_sBook& book)
     if (!m_library.DeleteBook(book.PKID))
         return false;                            // what keeps it, CLibrary::failed() tells
     m_services.m_bookCache->Forget(book.BOOKID); // another edition may go on in its place
-    std::erase_if(m_leftAway, [&book](std::int32_t other) { return isSameBook(BookId(other), book.BOOKID); });
     if (bible && bible->PKID == book.PKID)
         followDefaultBible(BookId(book.BOOKID));
     return true;
@@ -541,18 +540,16 @@ void CLMLibMan::offerRemoved(LMVolinstall::Installed& installed)
     // An old edition stays away without a question where a newer one is.
     std::erase_if(installed.removed, [this](const LMLibrary::_sBook& book) {
         const LMLibrary::BookPtr present = m_library.FindBook(book.BOOKID);
-        return m_leftAway.contains(book.BOOKID) || (present && present->EDITIONID > book.EDITIONID);
+        return present && present->EDITIONID > book.EDITIONID;
     });
     if (installed.removed.empty())
         return;
     const std::set<BookId> wanted = chooseRemoved(window(), installed.removed);
     for (LMLibrary::_sBook& book : installed.removed) {
-        if (wanted.contains(book.BOOKID)) {
-            book.PKID = m_library.AddBook(book);
-            installed.books.push_back(book);
-        } else {
-            m_leftAway.insert(book.BOOKID);
-        }
+        if (!wanted.contains(book.BOOKID))
+            continue;
+        book.PKID = m_library.AddBook(book);
+        installed.books.push_back(book);
     }
 }
 

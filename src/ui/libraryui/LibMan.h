@@ -101,8 +101,8 @@ private:
     void renameFolder();
     void removeFolder();
     /// What is new on the disk comes into the library. The reader is asked about two kinds of books: those that he has
-    /// removed, and whose files are there, stay away unless he wants them back, and after a "No" he has his peace until
-    /// the program ends. Those without a file stay unless he wants them removed and still nobody knows where they are.
+    /// removed, and whose files are there, stay away unless he wants them back. Those without a file stay unless he wants
+    /// them removed and still nobody knows where they are.
     void rescan();
     void offerRemoved(LMVolinstall::Installed& installed);
     void removeGone();
@@ -115,7 +115,6 @@ private:
     LMLibrary::CLibrary& m_library;
     lm::LibraryTree* m_tree;
     CLMPlanTreeBranch* m_plans = nullptr;
-    std::set<std::int32_t> m_leftAway;                ///< books that he doesn't want back; a newer edition he may want
     QDeadlineTimer m_inARow{0};                       ///< until then, one more book that he removes is one of several
     std::pair<lm::BookId, lm::BookId> m_removedBible; ///< the default one, and the one that stands in for it
     lm::CommandMap m_commands;

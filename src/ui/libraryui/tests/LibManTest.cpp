@@ -412,10 +412,10 @@ private slots:
         remove();
 
         const QString question = "You have removed these books";
-        QCOMPARE(scan({"No"}), QStringList(question));
-        QVERIFY(!m_library->FindBook("Sermons"));
-        QCOMPARE(scan({}), QStringList());
-        QVERIFY(!m_library->FindBook("Sermons"));
+        for (int time = 0; time < 2; ++time) {
+            QCOMPARE(scan({"No"}), QStringList(question));
+            QVERIFY(!m_library->FindBook("Sermons"));
+        }
         m_pane->InstallBooks({header.GetFolder()});
         remove();
         QCOMPARE(scan({"Yes"}), QStringList(question));
