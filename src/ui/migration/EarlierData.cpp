@@ -77,8 +77,10 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
         found.archive = path;
     } else if (place.fileName() == QFileInfo(ours.GetLibraryFile()).fileName()) {
         found.catalogue = path;
-    } else if (checkUserDataBackup(path).isEmpty()) {
+    } else if (const QString reason = checkUserDataBackup(path); reason.isEmpty()) {
         found.userData = path;
+    } else if (place.fileName().contains(QStringLiteral(".db3"))) { // as all backups are called
+        problem = reason;
     }
     found.settings = found.archive;
     found.numbers = found.catalogue;

@@ -822,6 +822,25 @@ private slots:
         QVERIFY(m_library->GetBooks().empty());
     }
 
+    void whyABackupCantBeReadIsSaid()
+    {
+        const QString backup = path("Annotations 2026.db3");
+        lm::writeFile(backup, "half of it");
+        QString problem;
+        QVERIFY(lm::findEarlierData(backup, CLMAppPaths(), problem).isEmpty());
+        QVERIFY2(problem.contains("damaged"), qPrintable(problem));
+        QVERIFY(QFile::remove(backup));
+        {
+            CLMAnnotationStore notes;
+            QVERIFY(notes.Open(backup));
+        }
+        QByteArray newer = lm::readFile(backup);
+        newer[63] = 99; // the version of its tables
+        lm::writeFile(backup, newer);
+        QVERIFY(lm::findEarlierData(backup, CLMAppPaths(), problem).isEmpty());
+        QVERIFY2(problem.contains("newer version"), qPrintable(problem));
+    }
+
 private:
     QString path(const QString& name) const { return m_folder->filePath(name); }
 
