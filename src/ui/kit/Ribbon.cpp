@@ -60,6 +60,40 @@ public:
     }
 };
 
+/// Where there is little room, the name of a context tab is cut, and pushes no other out of sight.
+class RibbonTabs : public QTabBar
+{
+public:
+    explicit RibbonTabs(QWidget* parent)
+        : QTabBar(parent)
+    {
+        setElideMode(Qt::ElideRight);
+    }
+
+    void setRoom(int room)
+    {
+        if (std::exchange(m_room, room) != room && count() > 0)
+            setTabText(count() - 1, tabText(count() - 1)); // lays them out anew
+    }
+
+protected:
+    QSize tabSizeHint(int tab) const override
+    {
+        constexpr int leastWidth = 60;
+        const QSize wanted = QTabBar::tabSizeHint(tab);
+        if (tabIcon(tab).isNull() || wanted.width() <= leastWidth)
+            return wanted;
+        int room = m_room;
+        for (int i = 0; i < count(); ++i)
+            room -= tabIcon(i).isNull() ? QTabBar::tabSizeHint(i).width() : 0;
+        return {std::clamp(room, leastWidth, wanted.width()), wanted.height()};
+    }
+    QSize minimumTabSizeHint(int tab) const override { return tabSizeHint(tab); }
+
+private:
+    int m_room = QWIDGETSIZE_MAX;
+};
+
 QHBoxLayout* makeRow(QWidget* parent, int spacing)
 {
     auto* const layout = new QHBoxLayout(parent);
@@ -421,7 +455,7 @@ Ribbon::Ribbon(QWidget* parent)
     : QWidget(parent)
     , m_menuButton(new QToolButton(this))
     , m_quickAccessBar(new QWidget(this))
-    , m_tabs(new QTabBar(this))
+    , m_tabs(new RibbonTabs(this))
     , m_pages(new QStackedWidget(this))
 {
     setObjectName(QStringLiteral("ribbon"));
@@ -513,7 +547,9 @@ void Ribbon::fitTabs()
         else if (!context || width < context)
             context = width + m_tabs->iconSize().width();
     }
-    const bool areClose = wanted + context > width() - leastWidth() + m_tabs->minimumSizeHint().width();
+    const int room = width() - leastWidth() + m_tabs->minimumSizeHint().width();
+    static_cast<RibbonTabs*>(m_tabs)->setRoom(room);
+    const bool areClose = wanted + context > room;
     if (m_tabs->property("areClose") == areClose)
         return;
     m_tabs->setProperty("areClose", areClose);
@@ -564,6 +600,8 @@ void Ribbon::insertTab(RibbonPage* page)
     const int tab = int(place - m_tabPages.begin());
     m_tabPages.insert(place, page);
     m_tabs->insertTab(tab, page->icon(), page->title());
+    if (!page->icon().isNull())
+        m_tabs->setTabToolTip(tab, page->title());
 }
 
 RibbonPage* Ribbon::addTab(const QString& title)

@@ -685,16 +685,24 @@ private slots:
         QCOMPARE(tabs->currentIndex(), 2);
     }
 
+    void contextTabLeavesTheFirstTabsWhereTheyAre_data()
+    {
+        QTest::addColumn<QString>("title");
+        QTest::newRow("short") << "Edit";
+        QTest::newRow("long") << "Bookmarks and Highlights";
+    }
+
     void contextTabLeavesTheFirstTabsWhereTheyAre()
     {
-        for (const char* const title : {"Library", "Bibles", "Dictionaries", "Search", "Annotations"})
-            m_ribbon->addTab(QString(title));
-        RibbonPage* const edit = m_ribbon->addContextTab(QStringLiteral("Edit"), Qt::red);
+        QFETCH(QString, title);
+        for (const char* const other : {"Library", "Bibles", "Dictionaries", "Search", "Annotations"})
+            m_ribbon->addTab(QString(other));
+        RibbonPage* const context = m_ribbon->addContextTab(title, Qt::red);
         auto* const tabs = m_ribbon->findChild<QTabBar*>();
         m_window->resize(600, 300);
         QCoreApplication::processEvents();
         const QRect before = tabs->tabRect(1);
-        m_ribbon->showContextTab(edit, true);
+        m_ribbon->showContextTab(context, true);
         QCoreApplication::processEvents();
         QCOMPARE(tabs->tabRect(1), before);
         QCOMPARE_LE(tabs->tabRect(7).right(), tabs->width());
