@@ -210,7 +210,12 @@ void CLMStudyView::Capture(const lm::MainWindow& window)
                    (entry.m_lBookId && document->GetBookId() == lm::BookId(entry.m_lBookId)); // found elsewhere
         });
     });
-    for (const CLMDocBase* const document : window.documents().all())
+    // Windows of their own come back one above the other: the one with which he worked last lies on top.
+    std::vector<CLMDocBase*> documents = window.documents().all();
+    const std::vector<CLMDocBase*>& recent = window.documents().recent();
+    std::ranges::stable_sort(
+        documents, {}, [&](const CLMDocBase* document) { return recent.end() - std::ranges::find(recent, document); });
+    for (const CLMDocBase* const document : documents)
         if (std::optional<CLMStudyViewEntry> entry = document->CreateStudyViewEntry())
             m_documents.push_back(describe(window, *document, std::move(*entry)));
     m_horizsplit = window.tabs().IsHorizSplit();
