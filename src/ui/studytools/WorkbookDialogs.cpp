@@ -22,6 +22,7 @@
 #include "shell/OpenDocument.h"
 #include "views/Passages.h"
 #include "views/QuickFind.h"
+#include "web/LostTexts.h"
 
 #include <QApplication>
 #include <QLayout>
@@ -128,6 +129,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     : CLMVistaDialog(parent)
     , m_workbook(std::move(workbook))
     , m_answers(readAnswers(m_workbook))
+    , m_longest(m_answers)
     , m_written(m_answers.size())
     , m_text(new LinkLabel)
     , m_answer(new WritingField<QTextEdit>)
@@ -213,8 +215,16 @@ void CLMWorkbookDialog::Show(int question)
             written = new QTextDocument(this);
         written->setDefaultFont(m_answer->font());
         m_answer->setDocument(written);
-        if (isNew || written->toPlainText() != m_answers[m_question])
-            m_answer->setPlainText(m_answers[m_question]);
+        const QString& answer = m_answers[m_question];
+        const QString lost = isNew ? findLostText(GetTextName()) : QString();
+        if (hasLostMost(answer.toHtmlEscaped(), lost.toHtmlEscaped())) { // "Undo" brings it back
+            m_answer->setPlainText(lost);
+            QTextCursor whole(written);
+            whole.select(QTextCursor::Document);
+            whole.insertText(answer);
+        } else if (isNew || written->toPlainText() != answer) {
+            m_answer->setPlainText(answer);
+        }
     }
     m_answer->moveCursor(QTextCursor::End);
     m_answer->setFocus();
@@ -239,6 +249,25 @@ void CLMWorkbookDialog::ReadOthers()
             m_answers[i] = stored[i];
 }
 
+/// Of the answer that is shown.
+QString CLMWorkbookDialog::GetTextName() const
+{
+    const Workbook::Question& question = m_workbook.questions[m_question];
+    return QStringList({m_workbook.path, question.header, question.text}).join(u'\n');
+}
+
+void CLMWorkbookDialog::KeepLost()
+{
+    const QString& answer = m_answers[m_question];
+    QString& longest = m_longest[m_question];
+    if (hasLostMost(answer.toHtmlEscaped(), longest.toHtmlEscaped()))
+        keepLostText(GetTextName(), longest);
+    else if (m_isStored)
+        forgetLostText(GetTextName());
+    if (answer.size() > longest.size())
+        longest = answer;
+}
+
 /// Answers false when the disk is full, and tries again later.
 bool CLMWorkbookDialog::Store()
 {
@@ -247,6 +276,7 @@ bool CLMWorkbookDialog::Store()
         return true;
     ReadOthers();
     m_answers[m_question] = m_answer->toPlainText();
+    KeepLost();
     m_isStored = writeAnswers(m_workbook, m_answers);
     m_problem->tell(m_isStored ? QString() : tr("What you write here isn't stored yet.") + u' ' + ExplainUserArchive(),
                     false);

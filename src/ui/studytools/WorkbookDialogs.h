@@ -47,10 +47,13 @@ public:
 private:
     void ReadOthers();
     bool Store();
+    QString GetTextName() const;
+    void KeepLost();
     void Print();
 
     const lm::Workbook m_workbook;
     std::vector<QString> m_answers;
+    std::vector<QString> m_longest;        ///< that each answer was here
     std::vector<QTextDocument*> m_written; ///< the same with their steps of Undo, of the questions that were shown
     int m_question = -1;
     bool m_isStored = true;

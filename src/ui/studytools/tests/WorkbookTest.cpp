@@ -329,6 +329,31 @@ private slots:
         QCOMPARE(answer->toPlainText(), "Bread and salt");
     }
 
+    void aLongAnswerTypedOverComesBackAlsoWhenItsWindowWasClosed()
+    {
+        const QString path = lm::listWorkbooks().back().path;
+        const QString written = QString("He made her glean among the sheaves. ").repeated(8);
+        QVERIFY(lm::writeAnswers(lm::readWorkbook(path), {written, ""}));
+        const auto open = [&path](QWidget& window) {
+            OpenWorkbook(&window, path, 1);
+            return window.findChild<QTextEdit*>();
+        };
+        {
+            QWidget window;
+            QTextEdit* const answer = open(window);
+            answer->selectAll();
+            for (const char* const letter : {"n", "o"}) {
+                QTest::keyClicks(answer, letter);
+                OpenWorkbook(&window, path, 1); // stores it
+            }
+        }
+        QWidget window;
+        QTextEdit* const answer = open(window);
+        QCOMPARE(answer->toPlainText(), "no");
+        answer->undo();
+        QCOMPARE(answer->toPlainText(), written);
+    }
+
     void anAnswerThatCantBeStoredStaysInItsWindow()
     {
         QWidget window;
