@@ -198,13 +198,8 @@ function fitForOthers(holder) {
     holder.querySelectorAll("[color], [style*=color]").forEach(dropPaleColour);
 }
 
-/** What is selected, whatever way it leaves the page by: as formatted text, and as plain text with its lines. What the
- *  reader is writing is his own. Empty for nothing, such as the gap between two words. */
-function getSelectionToCopy() {
-    const range = getSelectionRange();
-    const place = range?.startContainer;
-    if (!range || (place.nodeType === Node.TEXT_NODE ? place.parentElement : place).isContentEditable)
-        return null;
+/** As formatted text, and as plain text with its lines. Empty for nothing, such as the gap between two words. */
+function getCopy(range) {
     const holder = document.createElement("div");
     const contents = getContents(range);
     if (window.isPartOfVerse?.())
@@ -214,6 +209,21 @@ function getSelectionToCopy() {
     const html = holder.innerHTML;
     const text = getLines(holder);
     return text.trim() || holder.querySelector("img") ? [html, text] : [];
+}
+
+/** What is selected, whatever way it leaves the page by. What the reader is writing is his own. */
+function getSelectionToCopy() {
+    const range = getSelectionRange();
+    const place = range?.startContainer;
+    if (!range || (place.nodeType === Node.TEXT_NODE ? place.parentElement : place).isContentEditable)
+        return null;
+    return getCopy(range);
+}
+
+function getTextToCopy() {
+    const text = document.createRange();
+    text.selectNodeContents(getTextElement());
+    return getCopy(text);
 }
 
 /** Of copies and drags that the engine makes by itself. What is chosen may be seized behind a line's last word, too. */

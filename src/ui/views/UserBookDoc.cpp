@@ -87,6 +87,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(m_contents, &CLMUserBookTOCView::writingWanted, this, [this](std::int32_t section) {
         SlippedKeys::hasLostText() ? m_page->AnswerTypist() : EditSection(section);
     });
+    connect(m_contents, &CLMUserBookTOCView::copyWanted, m_page, &CLMView::CopyText);
     connect(m_contents, &CLMUserBookTOCView::removalWanted, this, [this] {
         m_editor->Save();
         followOwnBook(*LM::services().m_annotations, *GetBook(), true); // notes on what goes are called as it was last

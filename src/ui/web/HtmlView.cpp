@@ -538,9 +538,19 @@ void CLMHtmlView::SelectAll()
 /// The engine's own command leaves the clipboard as it was on some systems.
 void CLMHtmlView::CopySelection()
 {
+    copyBy("getSelectionToCopy");
+}
+
+void CLMHtmlView::CopyText()
+{
+    copyBy("getTextToCopy");
+}
+
+void CLMHtmlView::copyBy(const char* getForms)
+{
     lm::awaitCopy();
-    AfterKeys([this] {
-        CallPageScript("getSelectionToCopy", {}, [this](const QVariant& answer) {
+    AfterKeys([this, getForms] {
+        CallPageScript(getForms, {}, [this](const QVariant& answer) {
             if (const QVariantList forms = answer.toList(); forms.size() == 2) {
                 lm::copyToClipboard(forms[0].toString(), forms[1].toString());
                 lm::say(tr("copied"));

@@ -63,6 +63,8 @@ public:
 
     /// To the clipboard, as formatted and as plain text.
     virtual void CopySelection();
+    /// All of it, and what is selected stays.
+    void CopyText();
     /// The title names the file, and stands above a text that doesn't begin with it. Where the text is from stands
     /// below each sheet.
     void Print(const QString& title = {}, const QString& source = {});
@@ -117,6 +119,7 @@ private:
     void hoverLink(const QString& address);
     void letPointerRest();
     void offerSelection();
+    void copyBy(const char* getForms);
     void forgetOldPages();
     void whenLoaded(const std::function<void()>& act);
     /// For lm::printView().

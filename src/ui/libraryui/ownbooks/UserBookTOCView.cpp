@@ -433,6 +433,8 @@ void CLMUserBookTOCView::keyPressEvent(QKeyEvent* event)
         RemoveItem();
     else if (event->key() == Qt::Key_Insert && CanAddItem())
         AddItem();
+    else if (event->matches(QKeySequence::Copy) && kindOf(currentItem()) == ItemKind::Section)
+        emit copyWanted();
     else
         CLMTOCTree::keyPressEvent(event);
 }

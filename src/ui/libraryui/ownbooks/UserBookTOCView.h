@@ -50,6 +50,8 @@ signals:
     void removalWanted();
     /// He wants to write in the section.
     void editWanted(std::int32_t section);
+    /// He wants its text elsewhere, and not only its name.
+    void copyWanted();
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

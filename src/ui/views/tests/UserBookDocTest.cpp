@@ -753,6 +753,18 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).section(" line", 0, 0), written, patience);
     }
 
+    void anItemOfTheContentsIsCopiedWithItsText()
+    {
+        QString text = "<div>God so loved</div>";
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, "getTextElement().innerText.includes('loved')");
+        QGuiApplication::clipboard()->clear();
+        QTest::keySequence(m_window->GetMainView()->findChild<CLMUserBookTOCView*>(), QKeySequence::Copy);
+        QTRY_COMPARE_WITH_TIMEOUT(QGuiApplication::clipboard()->text().trimmed(), "God so loved", patience);
+    }
+
     void whoClicksInTheNextItemWritesThere()
     {
         QString text = "<div>one</div><div>two</div><div>three</div>";
