@@ -657,6 +657,23 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "Loved", patience);
     }
 
+    void whoComesBackCanDoAgainWhatHeTookBack()
+    {
+        QString text = "<div>God</div>";
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        edit(*m_window, m_sixteen);
+        write(*m_window, " so loved the world");
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God so loved the world", patience);
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence::Undo);
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "God", patience);
+        edit(*m_window, m_seventeen);
+        edit(*m_window, m_sixteen);
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "God", patience);
+        m_window->GetCommands().at(lm::redoCommand).run();
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God so loved the world", patience);
+    }
+
     /// It would turn the page of a longer text.
     void aBlankAloneDeletesNothing()
     {
