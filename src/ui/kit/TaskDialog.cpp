@@ -132,8 +132,8 @@ bool isQuestion(const TaskDialog& dialog)
     return std::ranges::count_if(dialog.findChildren<QPushButton*>(), &QWidget::isVisible) > 1;
 }
 
-/// What he types into a message stays in sight, in the field where he was. Behind another place or word Return enters it
-/// there; behind a text he may still be writing without looking up.
+/// What he types into a message stays in sight, in the field where he was. Behind another place or word Return enters
+/// it there; behind a text he may still be writing without looking up.
 class FieldBefore : public QObject
 {
 public:

@@ -101,8 +101,8 @@ private:
     void renameFolder();
     void removeFolder();
     /// What is new on the disk comes into the library. The reader is asked about two kinds of books: those that he has
-    /// removed, and whose files are there, stay away unless he wants them back. Those without a file stay unless he wants
-    /// them removed and still nobody knows where they are.
+    /// removed, and whose files are there, stay away unless he wants them back. Those without a file stay unless he
+    /// wants them removed and still nobody knows where they are.
     void rescan();
     void offerRemoved(LMVolinstall::Installed& installed);
     void removeGone();

@@ -48,7 +48,8 @@ lm::MarkedText startAtHit(lm::MarkedText preview)
 
 QString countText(std::size_t hits, bool isInTitles)
 {
-    return ResultModel::tr("Sections - %1").arg(isInTitles ? ResultModel::tr("%1 + title").arg(hits) : QString::number(hits));
+    return ResultModel::tr("Sections - %1")
+        .arg(isInTitles ? ResultModel::tr("%1 + title").arg(hits) : QString::number(hits));
 }
 
 /// A word may stand in a section more than once.
@@ -382,8 +383,7 @@ QVariant ResultModel::data(const QModelIndex& index, int role) const
     const std::optional<ResultHit> hit = hitAt(index);
     if (!hit) {
         if (role == countRole)
-            return group.problem.isEmpty() ? countText(group.hits.size(), !group.advice.isEmpty())
-                                         : tr("Not searched");
+            return group.problem.isEmpty() ? countText(group.hits.size(), !group.advice.isEmpty()) : tr("Not searched");
         if (role == titleRole)
             return group.caption;
         if (role == Qt::ToolTipRole)

@@ -591,8 +591,8 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     }
     if (key.key() == Qt::Key_Home || key.key() == Qt::Key_End) // there is the text's beginning or end, and no link
         m_isOnLink = false;
-    // It turns pages, unless a letter follows, or the backspace of one who meant to write it, which takes it back. Where
-    // there is but one page it mustn't delete the line that he has marked to read along.
+    // It turns pages, unless a letter follows, or the backspace of one who meant to write it, which takes it back.
+    // Where there is but one page it mustn't delete the line that he has marked to read along.
     const bool isRead = isScrolling && !m_view.GetHitInfo().m_lacksBlank;
     const bool isBlank = key.key() == Qt::Key_Space && (isRead || !m_hasPlace || m_view.hasSelection());
     const bool isForBlank = isLetter(key) || (key.key() == Qt::Key_Backspace && key.modifiers() == Qt::NoModifier);

@@ -744,9 +744,12 @@ private slots:
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("written");
 
-        QTest::newRow("between sentences") << "sheep.He" << 6 << " " << "sheep. He";
-        QTest::newRow("taken back where it turned the page") << "sheep." << 6 << " \b" << "sheep.";
-        QTest::newRow("and written then") << "inthe" << 2 << " \b " << "in the";
+        QTest::newRow("between sentences") << "sheep.He" << 6 << " "
+                                           << "sheep. He";
+        QTest::newRow("taken back where it turned the page") << "sheep." << 6 << " \b"
+                                                             << "sheep.";
+        QTest::newRow("and written then") << "inthe" << 2 << " \b "
+                                          << "in the";
     }
 
     void aMissingBlankIsWrittenInALongText()
