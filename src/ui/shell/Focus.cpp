@@ -29,6 +29,8 @@ constexpr int clickTime = 100;
 constexpr int leavingTime = 300;
 /// Until the system has put a window that was maximised to its place.
 constexpr int placingTime = 300;
+/// How often to look whether a menu has closed, in milliseconds.
+constexpr int menuTime = 50;
 
 /// The active one, with its window, also when the keys are in another one. A message goes first, and what a dialog has
 /// opened.
@@ -49,9 +51,8 @@ QPointer<QWidget> calledWindow;
 /// active one then, and letters with accents would never come to a page again.
 void takeNoticeOfWindow()
 {
-    constexpr int moment = 50; // in milliseconds
     if (QApplication::activePopupWidget())
-        return QTimer::singleShot(moment, qApp, takeNoticeOfWindow);
+        return QTimer::singleShot(menuTime, qApp, takeNoticeOfWindow);
     const QWindow* const focus = QGuiApplication::focusWindow();
     for (QWidget* const window : QApplication::topLevelWidgets())
         if (focus && window->windowHandle() == focus && window->isVisible() && !window->isActiveWindow())
@@ -292,8 +293,11 @@ bool FocusKeeper::eventFilter(QObject* object, QEvent* event)
 void FocusKeeper::returnKeys()
 {
     const bool hasNobody = m_window.hasFocus() || (m_window.isActiveWindow() && !QApplication::focusWidget());
-    if (hasNobody && !QApplication::activePopupWidget() && !QApplication::activeModalWidget())
-        m_window.readOn();
+    if (!hasNobody || QApplication::activeModalWidget())
+        return;
+    if (QApplication::activePopupWidget()) // with a command that has hidden what had them, as in the folded ribbon
+        return QTimer::singleShot(menuTime, this, &FocusKeeper::returnKeys);
+    m_window.readOn();
 }
 
 /// Where the reader writes in this window, or the list that he is in, on the screen.

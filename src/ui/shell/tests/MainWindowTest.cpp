@@ -255,6 +255,21 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), first);
     }
 
+    void keysThatNobodyHasBelowAMenuGoToTheText()
+    {
+        Program program;
+        const PassageDoc* const document = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QMenu menu;
+        menu.addAction("Topics");
+        menu.popup({});
+        QApplication::focusWidget()->clearFocus(); // as what a command of the menu has put behind another pane
+        QApplication::processEvents();
+        QVERIFY(!QApplication::focusWidget());
+        menu.close();
+        QTRY_COMPARE(QApplication::focusWidget(), document->page());
+    }
+
     void theKeysOfAPaneThatIsOpenLeadThereFirst()
     {
         Program program;
