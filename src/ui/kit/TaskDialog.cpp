@@ -282,7 +282,9 @@ void TaskDialog::addCommandLink(const QString& text, const QString& explanation,
 
 void TaskDialog::showEvent(QShowEvent* event)
 {
-    QWidget* const writing = QApplication::focusWidget();
+    QWidget* writing = QApplication::focusWidget();
+    if (!writing && parentWidget()) // right behind another message, the window hasn't got the keys back
+        writing = parentWidget()->window()->focusWidget();
     const auto* const list = qobject_cast<QComboBox*>(writing);
     QLineEdit* const field = list ? list->lineEdit() : qobject_cast<QLineEdit*>(writing);
     if (field && !field->isReadOnly() && !event->spontaneous()) {

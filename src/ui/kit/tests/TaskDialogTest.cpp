@@ -6,7 +6,6 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QSignalSpy>
 #include <QTest>
 #include <QTimer>
 
@@ -186,15 +185,23 @@ private slots:
         box.show();
         box.setFocus();
         QVERIFY(QTest::qWaitForWindowActive(&box));
-        onMessage([](QDialog& dialog) {
-            QTest::keyClicks(dialog.focusWidget(), "John 3:16");
-            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
-            QVERIFY(!dialog.isVisible());
+        const auto refuse = [&](const QString& next) {
+            onMessage([next](QDialog& dialog) {
+                QTest::keyClicks(dialog.focusWidget(), next);
+                QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+                QVERIFY(!dialog.isVisible());
+            });
+            ShowMessageTaskDialog(&box, {}, QStringLiteral("There is no such place"), OkButton);
+        };
+        QStringList entered;
+        connect(box.lineEdit(), &QLineEdit::returnPressed, this, [&] {
+            entered += box.currentText();
+            box.lineEdit()->selectAll();
+            if (entered.size() == 1) // wrong again
+                refuse(QStringLiteral("John 3:16"));
         });
-        QSignalSpy entered(box.lineEdit(), &QLineEdit::returnPressed);
-        ShowMessageTaskDialog(&box, {}, QStringLiteral("There is no such place"), OkButton);
-        QTRY_COMPARE(entered.size(), 1);
-        QCOMPARE(box.currentText(), "John 3:16");
+        refuse(QStringLiteral("Psalm 201"));
+        QTRY_COMPARE(entered, QStringList({"Psalm 201", "John 3:16"}));
     }
 
     void showsTextAsItIs()
