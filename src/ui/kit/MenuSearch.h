@@ -47,7 +47,8 @@ public:
     static QModelIndex findAccented(const QModelIndex& current, bool isOpen);
     /// Whether the name begins with the letters that one has typed, but for accents.
     static bool isMeant(const QString& name);
-    static bool isFirstLetter() { return m_typed.size() == 1; }
+    static bool isFirstLetter() { return letterCount() == 1; }
+    static qsizetype letterCount() { return m_typed.size(); }
 
 protected:
     /// A box that opens a list has one, too.

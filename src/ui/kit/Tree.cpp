@@ -168,8 +168,12 @@ void Tree::chooseItem(QTreeWidgetItem* item)
 
 void Tree::keyboardSearch(const QString& typed)
 {
-    if (ListSearch::isFirstLetter())
+    if (ListSearch::isFirstLetter()) {
         m_markedBefore = currentIndex();
+        m_isClickedBefore = m_isClicked;
+        m_namedLetters = 0;
+    }
+    m_isSearching = true;
     QTreeWidget::keyboardSearch(typed);
     if (const QModelIndex named = ListSearch::findNumber(currentIndex()); named.isValid())
         setCurrentIndex(named);
@@ -179,6 +183,17 @@ void Tree::keyboardSearch(const QString& typed)
     else if (const QModelIndex word = ListSearch::findAccented(currentIndex(), isExpanded(currentIndex()));
              word.isValid())
         setCurrentIndex(word);
+}
+
+/// Letters that he types after a click may be no name at all. Who slips in one has hit more of it.
+bool Tree::leaveUnlessNamed()
+{
+    if (ListSearch::isMeant(currentIndex().data().toString()))
+        m_namedLetters = ListSearch::letterCount();
+    if (!m_isClickedBefore || ListSearch::letterCount() - m_namedLetters <= std::max<qsizetype>(m_namedLetters, 1))
+        return false;
+    setCurrentIndex(m_markedBefore);
+    return true;
 }
 
 static void pass(QKeyEvent& event, QWidget* text)
@@ -230,10 +245,13 @@ void Tree::keyPressEvent(QKeyEvent* event)
     if (isEnter && before)
         emit itemChosen(before);
     QTreeWidget::keyPressEvent(event);
+    const bool isInVain = std::exchange(m_isSearching, false) && leaveUnlessNamed();
     if (currentItem() && currentItem() != before) {
         m_isClicked = false;
         emit itemChosen(currentItem());
     }
+    if (isInVain)
+        emit typedInVain();
 }
 
 void Tree::mousePressEvent(QMouseEvent* event)

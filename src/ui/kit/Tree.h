@@ -60,6 +60,8 @@ signals:
     void childrenWanted(QTreeWidgetItem* item);
     /// He types after a click, and the marked item has a text. Whoever hears it gives the keys to that text at once.
     void writingWanted(std::int32_t text);
+    /// He types after a click, and what he types is no name here.
+    void typedInVain();
 
 protected:
     bool viewportEvent(QEvent* event) override;
@@ -74,8 +76,12 @@ protected:
 
 private:
     bool write(QKeyEvent& event);
+    bool leaveUnlessNamed();
 
     QPersistentModelIndex m_markedBefore; ///< when he began to type a name
+    bool m_isClickedBefore = false;
+    bool m_isSearching = false;
+    qsizetype m_namedLetters = 0; ///< so many of them begin a name
     bool m_isChoosing = false;            ///< the mouse has marked an item, and nobody has heard of it
     bool m_isClicked = false; ///< the reader came here by the mouse, and hasn't gone through the items by keys since
     QPersistentModelIndex m_clicked; ///< gone once he has deleted, moved or renamed it: "Undo" may be meant for that

@@ -98,6 +98,7 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
         if (isWritingNotes())
             giveKeys(*m_window->notes());
     });
+    connect(window->contents(), &CLMTOCTree::typedInVain, m_view, &CLMView::AnswerTypist);
     connect(m_view, &CLMView::clicked, this, [this] { TellVerse(true); });
     constexpr int pause = 300; // in milliseconds: the wheel goes over many verses
     auto* const reading = new QTimer(this);

@@ -96,8 +96,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     connect(&m_editor->GetEditing(), &HtmlEditing::writingWanted, this, [this] {
         if (LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section)
             return EditSection(m_page->GetSection());
-        GetWindow()->TellOfPlace(tr("Nothing can be written on this page. Choose an item in the contents, or add one "
-                                    "with the plus sign above the text or the key Insert."));
+        m_page->AnswerTypist();
     });
     connect(m_contents, &CLMUserBookTOCView::contentsChanged, this, [this] {
         for (CLMUserBookDoc* const window : FindWindows(*GetBook())) {
@@ -339,6 +338,11 @@ bool CLMUserBookDoc::IsBeingWritten() const
     const bool isSeen = m_page->isVisible();
     return CLMBookDoc::IsBeingWritten() || m_isLookingUp ||
            (m_edited && (!isSeen || m_editor->GetEditing().IsBegun() || m_editor->IsWriting()));
+}
+
+QString CLMUserBookDoc::FindWhereToWrite()
+{
+    return tr("Choose an item in the contents, or add one with the plus sign above the text or the key Insert.");
 }
 
 bool CLMUserBookDoc::HasItem(const BCV& verse) const

@@ -30,6 +30,7 @@ protected:
     bool IsLeftWriting() const override;
     void OnVerseRead(const BCV& verse) override;
     std::int32_t FindStart() const override;
+    QString FindWhereToWrite() override;
     /// Of a topic, the texts in it.
     void CompletePage() override;
 

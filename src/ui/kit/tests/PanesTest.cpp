@@ -17,6 +17,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QStyleHints>
+#include <QSignalSpy>
 #include <QTest>
 #include <QThread>
 #include <QToolButton>
@@ -214,6 +215,27 @@ private slots:
             const Qt::CheckState before = item->checkState();
             QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, place);
             QVERIFY(item->checkState() != before);
+        }
+    }
+
+    void lettersTypedAfterAClickLeadToNamesOnly()
+    {
+        lm::ListSearch search;
+        Tree tree;
+        tree.installEventFilter(&search);
+        for (const char* name : {"Amos", "Isaiah", "Titus"})
+            tree.addItem(nullptr, name, TreeIcon::section);
+        tree.show();
+        QSignalSpy inVain(&tree, &Tree::typedInVain);
+        for (const auto& [typed, found, isTold] :
+             {std::tuple("The Lord", "Amos", true), {"isaih", "Isaiah", false}, {"tit", "Titus", false}}) {
+            QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(tree.topLevelItem(0)).center());
+            QTest::keyClick(&tree, Qt::Key_Left); // another word begins
+            QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(tree.topLevelItem(0)).center());
+            QTest::keyClicks(&tree, typed);
+            QCOMPARE(tree.currentItem()->text(0), found);
+            QCOMPARE(!inVain.empty(), isTold);
+            inVain.clear();
         }
     }
 
