@@ -16,8 +16,8 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScrollBar>
-#include <QStyleHints>
 #include <QSignalSpy>
+#include <QStyleHints>
 #include <QTest>
 #include <QThread>
 #include <QToolButton>
