@@ -259,26 +259,42 @@ void StoresTest::notesOfTwoEditionsMeet()
     QVERIFY(text.starts_with("<p>one</p>") && text.ends_with("<p>other</p>"));
 }
 
-/// Who removes it by mistake has an older one beside it.
+/// Who removes it by mistake has an older one beside it, which counts no titles as verses.
 void StoresTest::notesComeBackWithTheirEdition()
 {
     constexpr lm::BookId third(0x03190114), fourth(0x04190114);
-    writeBook(third, "third.zid");
-    writeBook(fourth, "fourth.zid");
+    for (const lm::BookId id : {third, fourth}) {
+        lm::ZidWriter writer(
+            {.id = id, .title = "Psalms", .abbreviation = "P", .category = "Bibles", .syncType = "verse"});
+        writer.beginNode({.startsPage = true});
+        std::uint8_t verse = 1;
+        for (const char* const text : {"A psalm of David when he fled", "Lord how are they increased that trouble me",
+                                       "Many there be which say of my soul", "But thou art a shield for me my glory"})
+            if (id == fourth || text[0] != 'A') {
+                writer.beginNode({.level = 1, .sync = {19, 3, verse}, .startsPage = verse == 1});
+                writer.text(text);
+                ++verse;
+            }
+        writer.write(CLMAppPaths().GetBooksFolder() + (id == third ? "/third.zid" : "/fourth.zid"));
+    }
     lm::openLibrary(m_notices);
     lm::openUserData(m_notices);
     const CLMGlobalObjects& objects = LM::services();
-    CLMNote note({fourth, 0}, "<p>mine</p>");
-    QVERIFY(objects.m_bookCache->GetBook(fourth) && objects.m_annotations->UpdateNote(note));
-    QCoreApplication::processEvents();
+    CLMAnnotationStore& marks = *objects.m_annotations;
+    constexpr int many = 3;
+    CLMNote note({fourth, many}, "<p>on many</p>");
+    QVERIFY(objects.m_bookCache->GetBook(fourth) && marks.UpdateNote(note));
+    QTest::qWait(100);
     const LMLibrary::_sBook book = *objects.m_library->FindEdition(fourth);
     QVERIFY(objects.m_library->DeleteBook(book.PKID));
     objects.m_bookCache->Forget(fourth);
-    QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{third});
+    QTRY_COMPARE(marks.GetNotedBooks(), std::vector{third});
+    QVERIFY(objects.m_bookCache->GetBook(third));
+    QTRY_COMPARE(marks.GetNotePlaces(third).front().section, many - 1);
     QVERIFY(objects.m_library->AddBook(book));
     QVERIFY(objects.m_bookCache->GetBook(fourth));
-    QTRY_COMPARE(objects.m_annotations->GetNotedBooks(), std::vector{fourth});
-    QTRY_COMPARE(objects.m_annotations->GetNotePlaces(fourth).front().section, 0);
+    QTRY_COMPARE(marks.GetNotedBooks(), std::vector{fourth});
+    QTRY_COMPARE(marks.GetNotePlaces(fourth).front().section, many);
 }
 
 void StoresTest::notesOnAnEditionBesideTheLibraryKeepTheirVerse()

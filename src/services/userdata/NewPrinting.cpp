@@ -258,7 +258,8 @@ private:
         const auto [known, isNew] = m_formers.try_emplace(printing);
         Former& former = known->second;
         if (isNew)
-            former.outline = Outline::unpack(m_store.GetOutline(m_id, printing));
+            former.outline = printing == m_name ? outline() // back after a time with another edition
+                                                : Outline::unpack(m_store.GetOutline(m_id, printing));
         if (isNew && !former.outline.sections.empty()) {
             former.now = findSections(former.outline, outline());
             former.isAnotherBook = isAnotherBook(former.outline, outline(), former.now);
