@@ -424,6 +424,7 @@ function showEditorText(html, pictures, formers = []) {
     typedLetters = -1;
     isBelowText = false;
     releasedReference = "";
+    changedWords.selectNodeContents(document);
     dividedLists = [];
     const known = formers.lastIndexOf(html); // he has taken back what came behind it, and may want that again
     versions = [...formers, html, ...(known < 0 ? [] : formers.slice(known + 1))];
@@ -710,7 +711,11 @@ editedText.addEventListener("input", event => {
     isReplaced &&= !isUndone;
 });
 editedText.addEventListener("focus", () => typedLetters = -1);
-editedText.addEventListener("blur", linkLastReference);
+document.addEventListener("selectionchange", () => linkChangedReference());
+editedText.addEventListener("blur", () => {
+    linkChangedReference(true);
+    linkLastReference();
+});
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("keydown", stepInColumn);
 editedText.addEventListener("keydown", event => {

@@ -3,10 +3,14 @@
 const linkedReferences = new Map(); // what they say, and how far behind them the reader was
 const longestReference = 100;
 let releasedReference = ""; // plain text while words are put before it
+const changedWords = document.createRange(); // what it has become since; the document when there is none
 
 // "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
 // "Joh 3,35-4," goes on, too.
-const finishedVerse = /\d[:.]\d+[a-d]?([-–]\d+[a-d]?|ff?)?([^\p{L}\p{N}:–-]|:\s)$|,\s?\d+[a-d]?([-–]\d+[a-d]?|ff?|ss?)?([^\p{L}\p{N}:,–-]|[:,]\s)$|\p{L}(\.\s?|\s)\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
+const finishedVerse = /\d(\.|\s?:\s?)\d+[a-d]?([-–]\d+[a-d]?|ff?)?([^\p{L}\p{N}:–-]|:\s)$|,\s?\d+[a-d]?([-–]\d+[a-d]?|ff?|ss?)?([^\p{L}\p{N}:,–-]|[:,]\s)$|\p{L}(\.\s?|\s)\d+([-–]\d+|ff?)?[^\p{L}\p{N}\s:–-]*\s$/u;
+
+/** A comma or colon leaves open whether a verse follows, until a letter does. */
+const wordBehindChapter = /(?<=\d)\s?[,:]\s\p{L}$/u;
 
 /** What is behind the caret of a reference in which a number has been corrected, up to what finishes it. */
 const restOfReference = /^([\d:.–-]|,(?=\d))*?([^\p{L}\p{N}:,–-]|,(?!\d))/u;
@@ -27,6 +31,16 @@ function countAsNamed(node, caret) {
         link.setAttribute("href", url);
 }
 
+/** So many letters before another one in the line. */
+function getPlaceBefore(node, offset, letters) {
+    while (letters > offset) {
+        letters -= offset;
+        [node, offset] = findLetter(node, 0, -1);
+        ++offset;
+    }
+    return [node, offset - letters];
+}
+
 /** One that is finished by a blank, a full stop or the line's end, such as "John 3:16-18", becomes a link. */
 function linkTypedReference(lineEnd = "") {
     const selection = document.getSelection();
@@ -34,16 +48,16 @@ function linkTypedReference(lineEnd = "") {
     if (node?.nodeType !== Node.TEXT_NODE || node.parentElement.closest("a[href]"))
         return;
     countAsNamed(node, caret);
-    const before = Math.max(0, caret - longestReference);
-    const typed = node.data.slice(before, caret);
+    const typed = getLineBeside(node, caret, -1);
     const behindCaret = node.data.slice(caret) + (node.nextSibling?.data?.[0] ?? "");
     const rest = /\d$/.test(typed) && behindCaret.match(restOfReference)?.[0];
-    const text = typed + (lineEnd || rest || "");
+    const text = typed.replace(wordBehindChapter, " ") + (lineEnd || rest || "");
     const found = finishedVerse.test(text) && external.LinkReferenceAtCaret(text);
-    if (!found?.isVerse)
+    const start = found?.isVerse && getPlaceBefore(node, caret, typed.length - found.start);
+    if (!start || start[0].parentElement.closest("a[href]"))
         return;
     const chosen = getLooks();
-    selection.setBaseAndExtent(node, before + found.start, node, before + found.end);
+    selection.setBaseAndExtent(...start, ...getPlaceBefore(node, caret, typed.length - found.end));
     document.execCommand("createLink", false, found.url);
     const gap = typed.length - found.end;
     const link = selection.focusNode.parentElement.closest("a");
@@ -74,11 +88,11 @@ const mostPastedQuestions = 500; // each takes the program a moment
 
 /** What in that text looks like a reference and is one. */
 function* findReferences(text) {
-    const behindVerse = /(?<=\d[:.,]\s?\d+\p{L}{0,2}([-–]\d+\p{L}{0,2})?)[^\p{L}\p{N}]/gu;
-    const line = `${text}\n`.replace(webAddress, hide);
+    const behindNumber = /(?<=\d\p{L}{0,2})(?!\s?:\s?\d)[^\p{L}\p{N}]/gu;
+    const line = `${text}\n`.replace(webAddress, hide).replace(/(?<=\d)[,:](?=\s\p{L})/gu, ";"); // no verse follows
     let start = 0;
     let questions = 0;
-    for (const { index } of line.matchAll(behindVerse)) {
+    for (const { index } of line.matchAll(behindNumber)) {
         for (const end of [index + 1, index + 2]) { // some are finished by the blank behind a comma
             const written = line.slice(Math.max(start, index - longestReference), end).match(writtenVerse)?.[0];
             if (!written || !finishedVerse.test(written))
@@ -187,6 +201,8 @@ function releaseReference(event) {
         link = getLink(start);
     else if (getLink(end) && !collapsed && endOffset > 0)
         link = getLink(end);
+    else if (event.data === ":" && /^\s$/.test(start.data?.slice(0, startOffset)) && start.previousSibling?.matches?.(isLink))
+        link = start.previousSibling; // "Romans 8 : 28"
     else if (joins)
         link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
             .find(node => node && node.matches?.(isLink));
@@ -196,11 +212,50 @@ function releaseReference(event) {
         return;
     const selection = document.getSelection();
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+    const words = link.firstChild;
     selection.selectAllChildren(link);
     document.execCommand("unlink");
     selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     linkedReferences.set(text, 0);
     releasedReference = text;
+    changedWords.selectNodeContents(words);
+}
+
+/** Nothing parts the place from the words. */
+function isBesideWords({ startContainer, startOffset, endContainer, endOffset }, node, offset) {
+    const [before, behind] = [document.createRange(), document.createRange()]; // one of them is empty
+    before.setStart(node, offset);
+    before.setEnd(startContainer, startOffset);
+    behind.setEnd(node, offset);
+    behind.setStart(endContainer, endOffset);
+    return getParagraph(node) === getParagraph(startContainer) && !/\s/.test(`${before}${behind}`);
+}
+
+/** Who slips into a reference and takes that back, or shortens it, finds a link there when he has gone elsewhere. */
+function linkChangedReference(isLeaving = false) {
+    const { startContainer: node, startOffset, endOffset } = changedWords;
+    const selection = document.getSelection();
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+    if (node === document || (!isLeaving && editedText.contains(focusNode) && isBesideWords(changedWords, focusNode, focusOffset)))
+        return;
+    changedWords.selectNodeContents(document);
+    if (!node.data || !editedText.contains(node) || node.parentElement.closest("a[href]"))
+        return;
+    const before = getLineBeside(node, 0, -1);
+    const line = before + node.data + getLineBeside(node, node.length, 1);
+    const found = [...findReferences(line)].map(({ start, end, url }) => [start - before.length, end - before.length, url])
+        .find(([start, end]) => start <= endOffset && end >= startOffset);
+    const [start, end, url] = found ?? [-1];
+    if (start < 0 || end > node.length)
+        return;
+    selection.setBaseAndExtent(node, start, node, end);
+    document.execCommand("createLink", false, url);
+    linkedReferences.set(selection.toString(), 0);
+    const link = selection.focusNode.parentElement.closest("a");
+    const getPlace = (place, offset) => place !== node ? [place, offset]
+        : offset <= start ? [link.previousSibling ?? link.firstChild, offset]
+        : offset <= end ? [link.firstChild, offset - start] : [link.nextSibling, offset - end];
+    selection.setBaseAndExtent(...getPlace(anchorNode, anchorOffset), ...getPlace(focusNode, focusOffset));
 }
 
 /** Undoing the link selects its words, and the next letter would replace them. */

@@ -2,6 +2,7 @@
 
 #include "base/WordMatching.h"
 #include "locations/BookLookup.h"
+#include "locations/BookNamesAbroad.h"
 #include "locations/ReferencePunctuation.h"
 #include "locations/Versification.h"
 
@@ -317,6 +318,20 @@ std::set<std::uint32_t> findInContents(const QString& name, const std::string& b
     return std::ranges::count_if(titles, hasHonour) > 1 ? findTitle(rest, titles, names) : fitting;
 }
 
+/// As Bibles of that language call them. Two letters are too few: "No" begins the French name of Numbers.
+std::set<std::uint32_t> findAbroad(const QString& name, const lm::BookNames& names)
+{
+    const QString typed = lettersOf(name);
+    std::set<std::uint32_t> fitting;
+    for (const auto& [book, title] : names)
+        if (lettersOf(QString(title).remove(u'.')) == QString(typed).remove(u'.'))
+            fitting.insert(book);
+    for (const Names length : {Names::begun, Names::shortened})
+        if (fitting.empty() && typed.size() > leastLength)
+            fitting = findTitle(typed, names, length);
+    return fitting;
+}
+
 /// Those whose contents tell what the reader may call a book.
 std::vector<std::string> findBibles(const std::string& translation)
 {
@@ -407,7 +422,8 @@ QString completedName(const QString& name, Number chapter, const CLMBookMap& map
     std::set<std::uint32_t> meant;
     const auto isAmong = [&](const std::set<std::uint32_t>& fitting) {
         std::set<std::uint32_t> there = fitting;
-        std::erase_if(there, [&](std::uint32_t book) { return !hasChapter(book, chapter, map, translation); });
+        const Number asked{chapter.value, chapter.isBeforeVerse || !meant.empty()}; // "Phil 5" isn't in Philemon either
+        std::erase_if(there, [&](std::uint32_t book) { return !hasChapter(book, asked, map, translation); });
         if (!there.empty())
             meant = there;
         else if (meant.empty())
@@ -422,7 +438,10 @@ QString completedName(const QString& name, Number chapter, const CLMBookMap& map
             return std::ranges::any_of(
                 bibles, [&](const std::string& bible) { return isAmong(findInContents(name, bible, names)); });
         };
-        findIn(Names::begun) || findIn(Names::shortened);
+        const bool mayBeListed = !findKnown(name.section(u'.', 1).trimmed(), map, translation).empty(); // "1. John"
+        findIn(Names::begun) || findIn(Names::shortened) || mayBeListed ||
+            std::ranges::any_of(lm::bookNamesAbroad(),
+                                [&](const lm::BookNames& names) { return isAmong(findAbroad(name, names)); });
     }
     const QString whole = nameOf(meant, map, translation);
     return whole.isEmpty() ? name : whole;

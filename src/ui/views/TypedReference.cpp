@@ -31,7 +31,7 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
 /// Amos.
 bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, const std::string& translation)
 {
-    static const QRegularExpression behindChapter("\\d[:.]\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,\\s?\\d"),
+    static const QRegularExpression behindChapter("\\d(?:\\.|\\s?:\\s?)\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,\\s?\\d"),
         numbers("\\.?\\s*\\d[^\\pL]*(ff?)?$");
     if (text.contains(behindChapter))
         return true;
@@ -44,18 +44,29 @@ bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, 
                                 [&](const auto& title) { return title.name == name; }));
 }
 
-/// "Psalm 23", "Romans 8" and "1 Cor 13". Behind the name of somebody who may be written about, or a short one, a
-/// number counts anything: "Mark 3", "Acts 2", "is 5". A comma leaves open whether a verse follows.
-bool isChapter(const QString& text, const BCVRange& range, const QString& rest)
+/// "Psalm 23", "Rom 8" and "1 Cor 13". Behind a word, or the name of somebody who may be written about, a small number
+/// counts anything, such as in "Mark 3", "Acts 2" and "Is 5", but not in "see Mark 3" and "Luke 15". A comma leaves
+/// open whether a verse follows.
+bool isChapter(const QString& text, const BCVRange& range, const QString& before, const QString& rest)
 {
     static const std::set<std::uint32_t> peopleAndWords{4,  6,  7,  8,  15, 17, 18, 27, 29, 30,
                                                         32, 33, 40, 41, 42, 43, 44, 56, 59, 65};
     constexpr auto anyBlank = QRegularExpression::UseUnicodePropertiesOption; // at a line's end it is unbreakable
-    static const QRegularExpression name("^(?:[1-4]\\s?\\p{Lu}|Ps|\\p{Lu}[\\pL ]{4,})[\\pL ]*\\s\\d+$", anyBlank),
-        end("^(?:[)\\];!?\"”»]|\\.?\\s)", anyBlank);
-    constexpr std::uint32_t revelation = 66;
-    return range.start.b <= revelation && !peopleAndWords.contains(range.start.b) && text.contains(name) &&
-           rest.contains(end);
+    static const QRegularExpression written("^([1-4]\\.?\\s?)?(\\p{Lu}[\\pL\\s]*)\\.?\\s?\\d+([-\u2013]\\d+)?$",
+                                            anyBlank),
+        end("^(?:[)\\];!?\"”»]|\\.?\\s)", anyBlank), vowel("[aeiou]", QRegularExpression::CaseInsensitiveOption),
+        lead("(?:\\(|\\b(?:in|see|read|cf|siehe|vgl|lies|en|ver|lee|dans|voir|lire)\\.?\\s)$",
+             anyBlank | QRegularExpression::CaseInsensitiveOption);
+    constexpr std::uint32_t revelation = 66, mostCounted = 12;
+    const QRegularExpressionMatch parts = written.match(text);
+    if (!parts.hasMatch() || range.start.b > revelation || !rest.contains(end))
+        return false;
+    const QString name = parts.captured(2).trimmed();
+    static const QStringList shortWords{"Act", "Dan", "Job", "Joe", "Jon", "Song"};
+    const bool isBook = name.size() == 3 || !peopleAndWords.contains(range.start.b); // "Apg", "Jak", "Mt"
+    const bool isWord = name.contains(vowel) && (name.size() < 3 || !isBook || shortWords.contains(name));
+    return !isWord || parts.hasCaptured(1) || parts.hasCaptured(3) ||
+           (name.size() > 2 && range.start.c > mostCounted) || before.contains(lead);
 }
 
 } // namespace
@@ -100,7 +111,7 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
         if (!range.IsEmpty())
             return TypedReference{starts[i], end, makeLastingUrl(map, bible, range, "UserBook"),
                                   !isUnclear && (isVerse(reference, range, map, translation) ||
-                                                 isChapter(reference, range, text.mid(end)))};
+                                                 isChapter(reference, range, text.first(starts[i]), text.mid(end)))};
     }
     return {};
 }

@@ -74,6 +74,9 @@ private slots:
     void whatOthersChangeLeavesTheCaretInItsPlace();
     void undoingALinkTakesNoLetters();
     void aCorrectedReferenceLeadsWhereItSays_data();
+    void aReferenceThatIsWholeAgainIsALink();
+    void aChapterIsALinkUnlessAVerseFollows_data();
+    void aChapterIsALinkUnlessAVerseFollows();
     void aCorrectedReferenceLeadsWhereItSays();
     void aReferenceIsCountedAsInTheBibleNamedBehindIt();
     void aReferenceStaysALinkWhenTheNextLineBegins();
@@ -1339,6 +1342,71 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
     QTest::keyClicks(keys, "x");
     QVERIFY(settle());
     QVERIFY2(this->html().contains("John 3:1"), qPrintable(this->html()));
+}
+
+void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
+{
+    m_view->m_findReference = [](const QString& text) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("John \\d+:\\d+(?=\\W*$)").match(text);
+        if (!found.hasMatch())
+            return {};
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()),
+                                  "lm://bcv/" + found.captured().toStdString()};
+    };
+    QWidget* const keys = m_view->focusProxy();
+    const QString link = "<p id=\"first\">See <a href=\"lm://bcv/John %1\">John %1</a> and%2</p>";
+    const auto text = [this] { return html().replace("&nbsp;", " "); };
+    QTest::keyClicks(keys, "See John 3:16 and");
+    QTRY_COMPARE(text(), link.arg("3:16", ""));
+    const QString leave = "document.getSelection().selectAllChildren(getTextElement());"
+                          "document.getSelection().collapseToEnd()";
+    const auto slip = [&](const char* typed) {
+        evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').firstChild, 2)");
+        QTest::keyClicks(keys, typed);
+        QTRY_VERIFY(!html().contains("href"));
+    };
+    slip("x");
+    QTest::keyClick(keys, Qt::Key_Backspace);
+    evaluate(*m_view, leave);
+    QTRY_COMPARE(text(), link.arg("3:16", ""));
+    QTest::keyClicks(keys, "s");
+    QTRY_COMPARE(text(), link.arg("3:16", "s"));
+
+    slip("so");
+    m_editing->Execute("undo");
+    QVERIFY(settle());
+    evaluate(*m_view, leave);
+    QTRY_COMPARE(text(), link.arg("3:16", "s"));
+    QTest::keyClicks(keys, "!");
+    QTRY_COMPARE(text(), link.arg("3:16", "s!"));
+}
+
+void HtmlEditingTest::aChapterIsALinkUnlessAVerseFollows_data()
+{
+    QTest::addColumn<QString>("html");
+    QTest::newRow("In Romans 8, Paul") << "In [Romans 8], Paul";
+    QTest::newRow("Romans 8: no condemnation") << "[Romans 8]: no condemnation";
+    QTest::newRow("Romans 8 : no condemnation") << "[Romans 8] : no condemnation";
+    QTest::newRow("Romans 8: 28 says") << "[Romans 8: 28] says";
+    QTest::newRow("Romans 8 : 28 says") << "[Romans 8 : 28] says";
+    QTest::newRow("Romans 8, 28 says") << "[Romans 8, 28] says";
+}
+
+void HtmlEditingTest::aChapterIsALinkUnlessAVerseFollows()
+{
+    m_view->m_findReference = [](const QString& text) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("Romans 8(\\s?[:,]\\s\\d+)?(?=\\W*$)").match(text);
+        if (!found.hasMatch())
+            return {};
+        const bool isOpen = !found.hasCaptured(1) && text.contains(QRegularExpression("[:,]\\W*$"));
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()), "lm://bcv/x", !isOpen};
+    };
+    m_editing->ShowText("");
+    QVERIFY(settle());
+    QTest::keyClicks(m_view->focusProxy(), QTest::currentDataTag());
+    QFETCH(QString, html);
+    html.replace("[", "<a href=\"lm://bcv/x\">").replace("]", "</a>");
+    QTRY_COMPARE(this->html().replace("&nbsp;", " "), html);
 }
 
 void HtmlEditingTest::aReferenceIsCountedAsInTheBibleNamedBehindIt()
