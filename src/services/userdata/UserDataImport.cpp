@@ -260,13 +260,15 @@ private:
             m_database, "select here.PKID, here.TEXT, here.CHANGED > note.CHANGED, "
                         "here.CHANGED < note.CHANGED from old.NOTES as note "
                         "join main.NOTES as here on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
-                        "or here.BOOKID = note.BOOKID and here.SUBJECT = note.SUBJECT and note.SUBJECT <> '' "
+                        "or here.BOOKID & 0xFFFFFF = note.BOOKID & 0xFFFFFF and here.SUBJECT = note.SUBJECT "
+                        "and note.SUBJECT <> '' "
                         "or here.BOOKID = note.BOOKID and here.MADEIN = note.MADEIN and here.MADEKEY = note.MADEKEY "
                         "and note.MADEIN <> '' "
                         "or here.BOOKID = note.BOOKID and here.MADEIN = ?3 and here.MADEKEY = note.SECTIONKEY "
                         "and here.SECTIONKEY < 0 and note.MADEIN = '' "
                         "where note.PKID = ?1 and (here.CREATED = ?2 and here.POSITION = note.POSITION "
-                        "or instr(here.TEXT, '<!--' || ?2 || '-->')) limit 1");
+                        "or instr(here.TEXT, '<!--' || ?2 || '-->')) "
+                        "order by here.BOOKID <> note.BOOKID limit 1");
         sqlite3_cursor row = known.bind_all(note, part.made, ownBook).execute_reader();
         if (!row.read())
             return {0, part.text};
@@ -471,7 +473,8 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         const std::vector<std::int32_t> foreignBooks = findForeignBooks(database, numbersHere, books.own);
         renumber(database, numbersHere, books);
         // Else each is compared with all others of its book.
-        database.run_script("create index main.NOTES_ABOUT on NOTES (BOOKID, SUBJECT);"
+        database.run_script("create index main.NOTES_ABOUT on NOTES (SUBJECT);"
+                            "create index main.NOTES_ORIGIN on NOTES (BOOKID, MADEIN, MADEKEY);"
                             "create index main.NOTES_MADE on NOTES (CREATED);"
                             "create index main.BOOKMARKS_MADE on BOOKMARKS (CREATED, BOOKID);"
                             "create index main.BOOKMARKS_AROUND on BOOKMARKS (BOOKID, AROUND)");
@@ -481,8 +484,8 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         merger.followEditions();
         merger.mergeNotes();
         merger.mergeBookmarks();
-        database.run_script("drop index main.NOTES_ABOUT; drop index main.NOTES_MADE; "
-                            "drop index main.BOOKMARKS_MADE; drop index main.BOOKMARKS_AROUND");
+        database.run_script("drop index main.NOTES_ABOUT; drop index main.NOTES_ORIGIN; "
+                            "drop index main.NOTES_MADE; drop index main.BOOKMARKS_MADE; drop index main.BOOKMARKS_AROUND");
         merger.mergeArticles();
         counts.plans = takeMissingPlans(database, "old");
         transaction.commit();

@@ -95,7 +95,7 @@ private slots:
 
     void whatStandsInAnotherEditionHereComesOnce()
     {
-        const std::string made = " set PRINTING = 'first', MADEIN = 'first', MADEKEY = 1";
+        const std::string made = " set SUBJECT = 'John', PRINTING = 'first', MADEIN = 'first', MADEKEY = 1";
         for (const std::string table : {"NOTES", "BOOKMARKS"})
             sqlite3x::sqlite3_connection(other()).execute("update " + table + made);
         lm::MergedUserData merged;
@@ -105,6 +105,11 @@ private slots:
             sqlite3x::sqlite3_connection(own()).execute("update " + table + " set SECTIONKEY = 5, PRINTING = 'third'");
         QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         QCOMPARE(merged.notes + merged.bookmarks + merged.highlights, 0);
+        // Another note there has taken it in.
+        sqlite3x::sqlite3_connection(own()).execute("update NOTES set CREATED = '2020', MADEIN = 'third', TEXT = "
+                                                    "'<p>Mine</p><!--' || CREATED || '-->' || TEXT");
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        QCOMPARE(merged.notes, 0);
     }
 
     /// A program of former days may have given all of them one time.
