@@ -484,8 +484,9 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         merger.followEditions();
         merger.mergeNotes();
         merger.mergeBookmarks();
-        database.run_script("drop index main.NOTES_ABOUT; drop index main.NOTES_ORIGIN; "
-                            "drop index main.NOTES_MADE; drop index main.BOOKMARKS_MADE; drop index main.BOOKMARKS_AROUND");
+        database.run_script(
+            "drop index main.NOTES_ABOUT; drop index main.NOTES_ORIGIN; "
+            "drop index main.NOTES_MADE; drop index main.BOOKMARKS_MADE; drop index main.BOOKMARKS_AROUND");
         merger.mergeArticles();
         counts.plans = takeMissingPlans(database, "old");
         transaction.commit();
