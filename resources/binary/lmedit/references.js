@@ -79,6 +79,9 @@ function linkTypedReference(lineEnd = "") {
 /** "Song of Solomon 2:1" and what finishes it, with one letter more: a line that begins with "1. John" may be a list's. */
 const writtenVerse = /(^|[^])([1-4]\.?\s?)?\p{Lu}\p{L}*\.?(\s((of|the|de|los)\s)*\p{Lu}\p{L}*\.?){0,3}\s?\d[\d\s:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]\s?$/u;
 
+/** The second one of "Ps 23; 24:1". */
+const nextVerse = /^;\s\d+[:.,]\d[\d:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]$/u;
+
 /** What stands there belongs to the address, such as "ROM.8.28". */
 const webAddress = /(:\/\/|\bwww\.|\.[a-z]{2,}\/)\S+/g;
 
@@ -91,10 +94,13 @@ function* findReferences(text) {
     const behindNumber = /(?<=\d\p{L}{0,2})(?!\s?:\s?\d)[^\p{L}\p{N}]/gu;
     const line = `${text}\n`.replace(webAddress, hide).replace(/(?<=\d)[,:](?=\s\p{L})/gu, ";"); // no verse follows
     let start = 0;
+    let reference = ""; // the last one, up to there
     let questions = 0;
     for (const { index } of line.matchAll(behindNumber)) {
         for (const end of [index + 1, index + 2]) { // some are finished by the blank behind a comma
-            const written = line.slice(Math.max(start, index - longestReference), end).match(writtenVerse)?.[0];
+            const next = line.slice(start, end).match(nextVerse)?.[0]; // of the same book
+            const written = next ? reference + next
+                : line.slice(Math.max(start, index - longestReference), end).match(writtenVerse)?.[0];
             if (!written || !finishedVerse.test(written))
                 continue;
             if (++questions > mostPastedQuestions)
@@ -104,6 +110,7 @@ function* findReferences(text) {
                 continue;
             const before = end - written.length;
             start = before + found.end;
+            reference = written.slice(0, found.end);
             const named = findInNamed(written.slice(found.start, found.end), line.slice(start));
             yield { start: before + found.start, end: start, url: named ?? found.url };
             break;
@@ -228,7 +235,8 @@ function isBesideWords({ startContainer, startOffset, endContainer, endOffset },
     before.setEnd(startContainer, startOffset);
     behind.setEnd(node, offset);
     behind.setStart(endContainer, endOffset);
-    return getParagraph(node) === getParagraph(startContainer) && !/\s/.test(`${before}${behind}`);
+    const between = `${before}${behind}`.replace(/^\s?:\s?/, ""); // "Romans 8 : 28"
+    return getParagraph(node) === getParagraph(startContainer) && !/\s/.test(between);
 }
 
 /** Who slips into a reference and takes that back, or shortens it, finds a link there when he has gone elsewhere. */

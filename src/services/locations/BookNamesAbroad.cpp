@@ -11,7 +11,7 @@ constexpr const char16_t* lists[] = {
     u"1. Mose/Genesis;2. Mose/Exodus;3. Mose/Levitikus;4. Mose/Numeri;5. Mose/Deuteronomium;Josua;"
     u"Richter/Ri;Ruth;1. Samuel;2. Samuel;1. Könige;2. Könige;1. Chronik;2. Chronik;Esra;Nehemia;Ester;"
     u"Hiob/Ijob;Psalmen;Sprüche/Sprichwörter;Prediger/Kohelet;Hohelied;Jesaja;Jeremia;Klagelieder;"
-    u"Hesekiel/Ezechiel;Daniel;Hosea;Joel;Amos;Obadja;Jona;Micha;Nahum;Habakuk;Zefanja;Haggai;Sacharja;"
+    u"Hesekiel/Ezechiel;Daniel;Hosea;Joel;Amos;Obadja;Jona;Micha;Nahum;Habakuk;Zefanja/Zephanja;Haggai;Sacharja;"
     u"Maleachi;Matthäus;Markus;Lukas;Johannes;Apostelgeschichte;Römer;1. Korinther;2. Korinther;Galater;"
     u"Epheser;Philipper;Kolosser;1. Thessalonicher;2. Thessalonicher;1. Timotheus;2. Timotheus;Titus;"
     u"Philemon;Hebräer;Jakobus;1. Petrus;2. Petrus;1. Johannes;2. Johannes;3. Johannes;Judas;Offenbarung",
@@ -23,11 +23,11 @@ constexpr const char16_t* lists[] = {
     u"Efesios;Filipenses;Colosenses;1 Tesalonicenses;2 Tesalonicenses;1 Timoteo;2 Timoteo;Tito;Filemón;"
     u"Hebreos/He;Santiago/Stg;1 Pedro;2 Pedro;1 Juan;2 Juan;3 Juan;Judas;Apocalipsis",
     u"Genèse;Exode;Lévitique;Nombres/Nb;Deutéronome;Josué;Juges/Jg;Ruth;1 Samuel;2 Samuel;1 Rois;2 Rois;"
-    u"1 Chroniques;2 Chroniques;Esdras;Néhémie;Esther;Job;Psaumes;Proverbes;Ecclésiaste;"
+    u"1 Chroniques;2 Chroniques;Esdras;Néhémie/Né;Esther;Job;Psaumes;Proverbes;Ecclésiaste/Qo;"
     u"Cantique des cantiques;Ésaïe/Isaïe;Jérémie;Lamentations;Ézéchiel;Daniel;Osée;Joël;Amos;Abdias;Jonas;"
-    u"Michée;Nahum;Habacuc;Sophonie;Aggée;Zacharie;Malachie;Matthieu;Marc;Luc;Jean;Actes;Romains;"
+    u"Michée;Nahum;Habacuc/Ha;Sophonie;Aggée/Ag;Zacharie/Za;Malachie;Matthieu;Marc;Luc;Jean;Actes;Romains;"
     u"1 Corinthiens;2 Corinthiens;Galates;Éphésiens;Philippiens;Colossiens;1 Thessaloniciens;"
-    u"2 Thessaloniciens;1 Timothée;2 Timothée;Tite;Philémon;Hébreux;Jacques/Jc;1 Pierre;2 Pierre;1 Jean;"
+    u"2 Thessaloniciens;1 Timothée;2 Timothée;Tite/Tt;Philémon;Hébreux/Hé;Jacques/Jc;1 Pierre;2 Pierre;1 Jean;"
     u"2 Jean;3 Jean;Jude;Apocalypse"};
 
 } // namespace

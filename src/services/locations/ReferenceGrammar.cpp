@@ -319,16 +319,16 @@ std::set<std::uint32_t> findInContents(const QString& name, const std::string& b
 }
 
 /// As Bibles of that language call them. Two letters are too few: "No" begins the French name of Numbers.
-std::set<std::uint32_t> findAbroad(const QString& name, const lm::BookNames& names)
+std::set<std::uint32_t> findAbroad(const QString& name, lm::BookNames titles, Names names)
 {
+    std::erase_if(titles, [&](const auto& title) { return name.contains(u' ') && !title.name.contains(u' '); });
     const QString typed = lettersOf(name);
+    if (typed.size() > leastLength)
+        return findTitle(typed, titles, names);
     std::set<std::uint32_t> fitting;
-    for (const auto& [book, title] : names)
-        if (lettersOf(QString(title).remove(u'.')) == QString(typed).remove(u'.'))
+    for (const auto& [book, title] : titles)
+        if (lettersOf(title) == typed)
             fitting.insert(book);
-    for (const Names length : {Names::begun, Names::shortened})
-        if (fitting.empty() && typed.size() > leastLength)
-            fitting = findTitle(typed, names, length);
     return fitting;
 }
 
@@ -434,14 +434,15 @@ QString completedName(const QString& name, Number chapter, const CLMBookMap& map
         !isAmong(findBeginning(lettersOf(name), map, translation))) {
         // "Esr" begins the German name of Ezra, and might be shortened from "Esther".
         const std::vector<std::string> bibles = findBibles(translation);
+        const bool mayBeListed = !findKnown(name.section(u'.', 1).trimmed(), map, translation).empty(); // "1. John"
+        const std::vector<lm::BookNames> abroad = mayBeListed ? std::vector<lm::BookNames>() : lm::bookNamesAbroad();
         const auto findIn = [&](Names names) {
             return std::ranges::any_of(
-                bibles, [&](const std::string& bible) { return isAmong(findInContents(name, bible, names)); });
+                       bibles, [&](const std::string& bible) { return isAmong(findInContents(name, bible, names)); }) ||
+                   std::ranges::any_of(
+                       abroad, [&](const lm::BookNames& titles) { return isAmong(findAbroad(name, titles, names)); });
         };
-        const bool mayBeListed = !findKnown(name.section(u'.', 1).trimmed(), map, translation).empty(); // "1. John"
-        findIn(Names::begun) || findIn(Names::shortened) || mayBeListed ||
-            std::ranges::any_of(lm::bookNamesAbroad(),
-                                [&](const lm::BookNames& names) { return isAmong(findAbroad(name, names)); });
+        findIn(Names::begun) || findIn(Names::shortened);
     }
     const QString whole = nameOf(meant, map, translation);
     return whole.isEmpty() ? name : whole;

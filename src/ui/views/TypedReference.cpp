@@ -26,6 +26,18 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
     return isReference && map.ResolveRange(ranges->front()) ? ranges->front() : BCVRange();
 }
 
+/// Where the last one of "Ps 23; 24:1" begins, whose book only the first one names.
+std::optional<std::pair<int, BCVRange>> findNext(const QString& text, const CLMBookMap& map,
+                                                 const std::string& translation)
+{
+    static const QRegularExpression last("\\pL.*\\d.*;\\s*(\\d+[:.,]\\d[\\d:.,\u2013-]*[a-f]{0,2})$");
+    const QRegularExpressionMatch found = last.match(text);
+    auto ranges = found.hasMatch() ? readReferences(text, map, translation) : std::nullopt;
+    if (!ranges || ranges->size() < 2 || !map.ResolveRange(ranges->back()))
+        return {};
+    return std::pair(int(found.capturedStart(1)), ranges->back());
+}
+
 /// "John 3:16", and "Jude 3" in a book of one chapter. Behind other names a number alone may count anything, as may one
 /// behind a word that only begins like a name: "let 3" would do for the Letter of Jeremiah. "am 3,5" is no verse of
 /// Amos.
@@ -104,6 +116,8 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
             range = parse(numbered, map, translation);
             isUnclear = starts[i] == 0 && !parse(numbered.sliced(2), map, translation).IsEmpty();
         }
+        if (const auto next = findNext(reference, map, translation))
+            return TypedReference{starts[i] + next->first, end, MakeBcvUrl(bible, next->second, "UserBook"), true};
         // A German date, such as "am 5.1." or "Sa 2.1.", is none of Amos or Zechariah.
         static const QRegularExpression date("^(am|mi|sa)\\s\\d+\\.\\d+$", QRegularExpression::CaseInsensitiveOption);
         isUnclear = isUnclear || (goesOn && reference.contains(numberOfNext)) ||

@@ -45,6 +45,10 @@ private slots:
         row("Isa 53:4b-6 ", "Isa 53:4b-6");
         row("as 1. Jn 4:18 ", "1. Jn 4:18");
         row("1. Rom 8:28 ", "Rom 8:28"); // the first of a list
+        row("see Ps 23; 24:1 ", "24:1");
+        row("John 3:16; 4:2; 5:1-3 ", "5:1-3");
+        row("Ps 23; 24:1 and Romans 8 : 28;", "Romans 8 : 28");
+        row("so Ph. 1:7 ", "Ph. 1:7");
         row("Πρ 5:3 ", "");              // Greek for Acts, and the keys of "Pr"
     }
 
