@@ -97,10 +97,12 @@ bool changesText(const QKeyEvent& key)
                                                      QKeySequence::Cut,
                                                      QKeySequence::Paste,
                                                      QKeySequence::Undo,
+                                                     QKeySequence::Redo,
                                                      QKeySequence::Bold,
                                                      QKeySequence::Italic,
                                                      QKeySequence::Underline};
-    return (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
+    const bool isRedo = key.keyCombination() == (Qt::CTRL | Qt::Key_Y); // whatever the desktop's key is
+    return isRedo || (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
            std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
 }
 
@@ -116,7 +118,7 @@ bool isWriting(const QEvent& event)
     case QEvent::KeyPress:
     case QEvent::KeyRelease: {
         const auto& key = static_cast<const QKeyEvent&>(event);
-        return isLetter(key) || changesText(key) || key.key() == Qt::Key_Tab || key.matches(QKeySequence::Redo);
+        return isLetter(key) || changesText(key) || key.key() == Qt::Key_Tab;
     }
     default:
         return false;

@@ -664,13 +664,15 @@ private slots:
         QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
         edit(*m_window, m_sixteen);
         write(*m_window, " so loved the world");
-        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God so loved the world", patience);
+        QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).contains("so loved the world"), patience);
         QTest::keySequence(QApplication::focusWidget(), QKeySequence::Undo);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "God", patience);
-        edit(*m_window, m_seventeen);
-        edit(*m_window, m_sixteen);
+        m_window->GoToSection(m_seventeen);
+        QTRY_VERIFY_WITH_TIMEOUT(pageText(*m_window) != "God", patience);
+        m_window->GoToSection(m_sixteen);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "God", patience);
-        m_window->GetCommands().at(lm::redoCommand).run();
+        FindDocView<CLMView>(m_window)->setFocus();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Y, Qt::ControlModifier);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).simplified(), "God so loved the world", patience);
     }
 
