@@ -52,6 +52,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
     Layout layout;
     if (readRecord(text, "LayoutRoot", layout) != RecordState::complete)
         return false;
+    m_dockLengths.forget();
     QMainWindow::layout()->setSizeConstraint(QLayout::SetNoConstraint); // until all docks fit
     // Before it is first shown, a window has laid nothing out, and would fit the panes into Qt's first size. They have
     // what the ribbon leaves: fitted into more, they would share the loss unfairly, at each start again.

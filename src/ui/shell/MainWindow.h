@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shell/DockLengths.h"
 #include "shell/Documents.h"
 #include "shell/Focus.h"
 #include "shell/TabClientWnd.h"
@@ -126,6 +127,7 @@ private:
     CLMTabClientWnd* m_tabs;
     std::map<int, QDockWidget*> m_panes;
     std::map<CLMDocBase*, ViewDock*, std::less<>> m_viewDocks;
+    DockLengths m_dockLengths{*this};
     QByteArray m_layoutToCome; ///< until the window has the size for it
 };
 

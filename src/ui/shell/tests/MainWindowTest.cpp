@@ -255,6 +255,24 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), first);
     }
 
+    void panesAreAsWideAsBeforeTheWindowWasSmall()
+    {
+        Program program;
+        program.open();
+        program.resize(1200, 800);
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        program.addPane({.id = 1, .title = "Library", .create = [] { return new QLineEdit; }});
+        program.addPane({.id = 2, .title = "Image View", .create = [] { return new QLineEdit; }, .area = Qt::RightDockWidgetArea});
+        program.showPane(1);
+        program.showPane(2);
+        program.resizeDocks({program.pane(1), program.pane(2)}, {250, 400}, Qt::Horizontal);
+        QTRY_COMPARE(program.pane(1)->width(), 250);
+        for (const int width : {900, 420, 1200})
+            program.resize(width, 500 + width / 4);
+        QTRY_COMPARE(program.pane(1)->width(), 250);
+        QCOMPARE(program.pane(2)->width(), 400);
+    }
+
     void keysThatNobodyHasBelowAMenuGoToTheText()
     {
         Program program;
