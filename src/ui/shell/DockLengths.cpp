@@ -22,7 +22,8 @@ bool DockLengths::eventFilter(QObject* object, QEvent* event)
 {
     if (object != &m_window || !m_window.isVisible())
         return false;
-    if (event->type() == QEvent::MouseMove && static_cast<QMouseEvent*>(event)->buttons()) // the border of one is dragged
+    if (event->type() == QEvent::MouseMove &&
+        static_cast<QMouseEvent*>(event)->buttons()) // the border of one is dragged
         forget();
     if (event->type() != QEvent::Resize)
         return false;

@@ -11,8 +11,9 @@ class QMainWindow;
 namespace lm
 {
 
-/// Panes and docked documents give way in a window that is made smaller, and Qt leaves them narrow when it is large again,
-/// as after a moment beside another program. Here they get back what they had, unless the reader has placed them anew.
+/// Panes and docked documents give way in a window that is made smaller, and Qt leaves them narrow when it is large
+/// again, as after a moment beside another program. Here they get back what they had, unless the reader has placed them
+/// anew.
 class DockLengths : public QObject
 {
     Q_OBJECT

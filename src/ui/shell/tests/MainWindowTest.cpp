@@ -262,7 +262,8 @@ private slots:
         program.resize(1200, 800);
         QVERIFY(QTest::qWaitForWindowActive(&program));
         program.addPane({.id = 1, .title = "Library", .create = [] { return new QLineEdit; }});
-        program.addPane({.id = 2, .title = "Image View", .create = [] { return new QLineEdit; }, .area = Qt::RightDockWidgetArea});
+        program.addPane(
+            {.id = 2, .title = "Image View", .create = [] { return new QLineEdit; }, .area = Qt::RightDockWidgetArea});
         program.showPane(1);
         program.showPane(2);
         program.resizeDocks({program.pane(1), program.pane(2)}, {250, 400}, Qt::Horizontal);
