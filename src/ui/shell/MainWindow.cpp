@@ -458,6 +458,17 @@ ViewDock* MainWindow::makeViewDock(CLMDocBase* document, std::int32_t id)
         if (!isFloating)
             fitDock(dock);
     });
+    // Nobody writes where he doesn't see it: what has come in front of it takes the keys.
+    connect(
+        dock, &QDockWidget::visibilityChanged, this,
+        [this, dock] {
+            if (isInSight(*dock) || !dock->isAncestorOf(QApplication::focusWidget()))
+                return;
+            for (const QDockWidget* const other : tabifiedDockWidgets(dock))
+                if (other->widget() && isInSight(*other))
+                    return giveKeys(*focusOf(other->widget()));
+        },
+        Qt::QueuedConnection);
     // Qt takes the keys from a dock that goes elsewhere, and another document becomes the active one.
     const auto keepKeys = [this, dock, document] {
         // It may have closed since.

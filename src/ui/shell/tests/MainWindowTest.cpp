@@ -274,6 +274,22 @@ private slots:
         QCOMPARE(program.pane(2)->width(), 400);
     }
 
+    void aDocumentBehindAPaneHasNoKeys()
+    {
+        Program program;
+        auto* const first = new QLineEdit;
+        program.addPane({.id = 1, .title = "Library", .create = [=] { return first; }});
+        program.showPane(1);
+        PassageDoc* const document = program.open();
+        program.dockView(document);
+        program.tabifyDockWidget(program.pane(1), qobject_cast<QDockWidget*>(document->GetMainView()->parentWidget()));
+        program.readOn();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QTRY_COMPARE(QApplication::focusWidget(), document->page());
+        program.showPane(1);
+        QTRY_COMPARE(QApplication::focusWidget(), first);
+    }
+
     void keysThatNobodyHasBelowAMenuGoToTheText()
     {
         Program program;
