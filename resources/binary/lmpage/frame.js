@@ -58,7 +58,7 @@ function showText(address, frame, html, state) {
     document.getSelection().removeAllRanges();
     pageWords = selectedText = null;
     isPlaceClicked = false;
-    readingPlace = "";
+    readingPlace = writingPlace = "";
     placedAt = -1;
     window.scrollTo(0, 0);
     if (frame === "simple")

@@ -107,12 +107,30 @@ function holdReadersPlace() {
     };
 }
 
+let placeSettles = 0;
+
+/**
+ * Whoever stops in the midst of a text goes on there, also after the next start. The letters behind that place are the same
+ * when the program was ended before it heard of the last ones.
+ */
+function noteWritingPlace() {
+    clearTimeout(placeSettles);
+    placeSettles = setTimeout(() => {
+        const { focusNode, focusOffset } = document.getSelection();
+        if (!isReaderIn(getTextElement()) || isFolded())
+            return;
+        const left = getLetters().length - getPlace(focusNode, focusOffset);
+        writingPlace = left ? `,${left}` : "";
+        external.ReadingPlaceChanged((readingPlace || getLinesInSight()) + writingPlace);
+    }, 500);
+}
+
 /** What the program keeps until he comes back: the text's address, the lines in sight, where he goes on, and the letters. */
 function tellReadersPlace() {
     const { focusNode, focusOffset } = document.getSelection();
     const letters = getLetters();
     const isInWords = isReaderIn(getTextElement()) && letters.trim();
-    return [location.href, readingPlace, isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
+    return [location.href, readingPlace || getLinesInSight(), isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
 }
 
 /** Until he does something there: the text has no caret yet, and what he types stands behind the word, or its link. */
@@ -143,8 +161,10 @@ function goOnAt(place, letters, word) {
         link ? behind.setStartAfter(link) : behind.setStart(found.endContainer, found.endOffset);
         document.getSelection().collapse(behind.startContainer, behind.startOffset);
         frameFoundWord(found, link);
-    } else if (place !== null && !isReaderIn(getTextElement())) {
-        document.getSelection().collapse(...findPlace(followPlace(place, letters, getLetters())));
+    } else if (!isReaderIn(getTextElement()) && (place !== null || writingPlace)) {
+        const now = getLetters();
+        const here = place === null ? now.length - Number(writingPlace.slice(1)) : followPlace(place, letters, now);
+        document.getSelection().collapse(...findPlace(Math.max(0, here)));
     }
 }
 

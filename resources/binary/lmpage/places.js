@@ -96,6 +96,7 @@ function getTop(element) {
 // The first word in sight, and how far below the window's upper edge its line stands: "WORD,DISTANCE". The program keeps
 // it for the next time that the page is shown. Above all words it is "0,0".
 let readingPlace = "";
+let writingPlace = ""; // in a text of his own: ",LETTERS" behind the place where he goes on, unless that is its end
 let placedAt = -1; // where the page came to stand by itself when it went there; -1 once the reader has scrolled
 let scrollingEnds = 0;
 let isPrinting = false;
@@ -122,21 +123,24 @@ function hasReaderScrolled() {
     return !isPrinting && !isChangingSize() && Math.abs(window.scrollY - placedAt) >= 1;
 }
 
-function noteReadingPlace() {
-    if (!hasReaderScrolled())
-        return;
+function getLinesInSight() {
     countWrittenWords();
-    placedAt = -1;
     const isInSight = i => getWordRange(i).getBoundingClientRect().top > -2;
     const word = window.scrollY > 0 ? findWord(isInSight) : 0;
     const range = getWordRange(word);
-    readingPlace = range ? [word, Math.round(range.getBoundingClientRect().top)].join()
-        : window.scrollY > 0 ? "" : "0,0";
+    return range ? [word, Math.round(range.getBoundingClientRect().top)].join() : window.scrollY > 0 ? "" : "0,0";
+}
+
+function noteReadingPlace() {
+    if (!hasReaderScrolled())
+        return;
+    placedAt = -1;
+    readingPlace = getLinesInSight();
     clearTimeout(scrollingEnds);
     scrollingEnds = setTimeout(() => {
         if (!isChangingSize())
             window.keepMarkerInSight?.();
-        external.ReadingPlaceChanged(readingPlace);
+        external.ReadingPlaceChanged(readingPlace + writingPlace);
     }, 100);
 }
 
@@ -187,7 +191,9 @@ function keepPlaceInReading() {
 /** A reading has neither verses nor marks, but a place that the reader comes back to. */
 function beginReading(place, isOwn = false) {
     isOwnText = isOwn;
-    readingPlace = place;
+    [, readingPlace, writingPlace] = /^([^,]*,?[^,]*)(.*)$/.exec(place);
+    if (isOwn)
+        document.addEventListener("selectionchange", noteWritingPlace);
     window.keepReadingPlace = keepPlaceInReading;
     watchReadingPlace();
     document.addEventListener("keydown", takePlaceAlong, true);

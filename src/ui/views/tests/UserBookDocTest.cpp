@@ -625,6 +625,25 @@ private slots:
         QVERIFY(!QApplication::activeModalWidget());
     }
 
+    void whoStoppedInTheMidstOfATextGoesOnThereAfterAStart()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "So loved");
+        for (int i = 0; i < 6; ++i)
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Left);
+        const auto findLines = [this] { return FindDocView<CLMLanternistView>(m_window)->GetReadingPlace(); };
+        QTRY_COMPARE_WITH_TIMEOUT(findLines(), "0,0,6", patience);
+        const std::string lines = findLines();
+        QVERIFY(m_program->documents().close(m_window));
+        m_window = open();
+        m_window->GoToSection(m_sixteen);
+        FindDocView<CLMLanternistView>(m_window)->SetReadingPlace(lines);
+        waitUntil(*m_window, "getSelection().focusOffset === 2");
+        QTest::mouseClick(m_window->GetMainView(), Qt::LeftButton, {}, {1, 1}); // else it isn't his choice
+        write(*m_window, " he");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So he loved</div>", patience);
+    }
+
     void whoClicksTheItemThatHeReadsStaysAtItsLines()
     {
         QString text = QString("<div>line</div>").repeated(200);
