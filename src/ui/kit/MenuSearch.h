@@ -48,6 +48,8 @@ public:
     /// Whether the name begins with the letters that one has typed, but for accents.
     static bool isMeant(const QString& name);
     static bool isFirstLetter() { return letterCount() == 1; }
+    /// One letter, typed again and again, leads from one name to the next.
+    static bool isRepeated() { return m_typed.count(m_typed.left(1), Qt::CaseInsensitive) == m_typed.size(); }
     static qsizetype letterCount() { return m_typed.size(); }
 
 protected:

@@ -188,7 +188,7 @@ void Tree::keyboardSearch(const QString& typed)
 /// Letters that he types after a click may be no name at all. Who slips in one has hit more of it.
 bool Tree::leaveUnlessNamed()
 {
-    if (ListSearch::isMeant(currentIndex().data().toString()))
+    if (ListSearch::isMeant(currentIndex().data().toString()) || ListSearch::isRepeated())
         m_namedLetters = ListSearch::letterCount();
     if (!m_isClickedBefore || ListSearch::letterCount() - m_namedLetters <= std::max<qsizetype>(m_namedLetters, 1))
         return false;

@@ -228,7 +228,7 @@ private slots:
         tree.show();
         QSignalSpy inVain(&tree, &Tree::typedInVain);
         for (const auto& [typed, found, isTold] :
-             {std::tuple("The Lord", "Amos", true), {"isaih", "Isaiah", false}, {"tit", "Titus", false}}) {
+             {std::tuple("The Lord", "Amos", true), {"isaih", "Isaiah", false}, {"tit", "Titus", false}, {"tttt", "Titus", false}}) {
             QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(tree.topLevelItem(0)).center());
             QTest::keyClick(&tree, Qt::Key_Left); // another word begins
             QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(tree.topLevelItem(0)).center());
