@@ -227,8 +227,10 @@ private slots:
             tree.addItem(nullptr, name, TreeIcon::section);
         tree.show();
         QSignalSpy inVain(&tree, &Tree::typedInVain);
-        for (const auto& [typed, found, isTold] :
-             {std::tuple("The Lord", "Amos", true), {"isaih", "Isaiah", false}, {"tit", "Titus", false}, {"tttt", "Titus", false}}) {
+        for (const auto& [typed, found, isTold] : {std::tuple("The Lord", "Amos", true),
+                                                   {"isaih", "Isaiah", false},
+                                                   {"tit", "Titus", false},
+                                                   {"tttt", "Titus", false}}) {
             QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(tree.topLevelItem(0)).center());
             QTest::keyClick(&tree, Qt::Key_Left); // another word begins
             QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(tree.topLevelItem(0)).center());
