@@ -681,6 +681,13 @@ function stayBehindWords(event) {
         markFrom(event);
 }
 
+/** The engine has marked the blank between two words, and the next one would join them. */
+function stayBetweenWords() {
+    const selection = document.getSelection();
+    if (/^\s+$/.test(selection.toString()))
+        selection.collapseToEnd();
+}
+
 /** Who follows a link while he writes goes on where he was, not in its words. */
 function keepCaret(event) {
     if (event.ctrlKey && event.target.closest("a[href]"))
@@ -690,6 +697,7 @@ function keepCaret(event) {
 document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("mousedown", keepCaret);
 editedText.addEventListener("mousedown", stayBehindWords);
+editedText.addEventListener("dblclick", stayBetweenWords);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
 document.addEventListener("mousedown", noticeClickBelow, true);

@@ -2010,6 +2010,16 @@ void HtmlEditingTest::whoClicksOftenBehindHisWordsWritesOn()
             QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "");
         }
     }
+
+    const QString blank = "(() => { const range = document.createRange(), text = getLeaves(getTextElement())[0];"
+                          "range.setStart(text, 3); range.setEnd(text, 4); const { left, right } = "
+                          "range.getBoundingClientRect(); return (left + right) / 2; })()";
+    const QPoint between(evaluate(*m_view, blank).toInt(), line);
+    QTest::qWait(QApplication::doubleClickInterval());
+    QTest::mouseClick(page, Qt::LeftButton, {}, between);
+    QTest::mouseDClick(page, Qt::LeftButton, {}, between);
+    QVERIFY(settle());
+    QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "");
 }
 
 void HtmlEditingTest::wordsAreMarkedByTwoClicksAtAnyLetter()
