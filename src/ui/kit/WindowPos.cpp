@@ -76,7 +76,10 @@ bool CLMWindowPos::Save(const char* name) const
     if (!m_window)
         return false;
     // A window that ends minimised comes back in its normal place.
-    const QRect normal = m_window->normalGeometry();
+    QRect normal = m_window->normalGeometry();
+    // Whoever moves a maximised window to another screen has it there again.
+    if (m_window->isMaximized() && m_window->screen() != QGuiApplication::screenAt(normal.center()))
+        normal.moveCenter(m_window->screen()->availableGeometry().center());
     Placement place;
     place.show = m_window->isMaximized() ? Placement::maximized : Placement::normal;
     place.left = normal.x();
