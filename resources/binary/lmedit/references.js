@@ -77,7 +77,7 @@ function linkTypedReference(lineEnd = "") {
 }
 
 /** "Song of Solomon 2:1" and what finishes it, with one letter more: a line that begins with "1. John" may be a list's. */
-const writtenVerse = /(^|[^])([1-4]\.?\s?)?\p{Lu}\p{L}*\.?(\s((of|the|de|los)\s)*\p{Lu}\p{L}*\.?){0,3}\s?\d[\d\s:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]\s?$/u;
+const writtenVerse = /(^|[^])([1-5]\.?\s?)?\p{Lu}\p{L}*\.?(\s((of|the|de|los)\s)*\p{Lu}\p{L}*\.?){0,3}\s?\d[\d\s:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]\s?$/u;
 
 /** The second one of "Ps 23; 24:1". */
 const nextVerse = /^;\s\d+[:.,]\d[\d:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]$/u;
@@ -88,6 +88,7 @@ const webAddress = /(:\/\/|\bwww\.|\.[a-z]{2,}\/)\S+/g;
 const hide = letters => "|".repeat(letters.length);
 
 const mostPastedQuestions = 500; // each takes the program a moment
+const mostPastedNames = 100; // and these take longer
 
 /** What in that text looks like a reference and is one. */
 function* findReferences(text) {
@@ -96,12 +97,18 @@ function* findReferences(text) {
     let start = 0;
     let reference = ""; // the last one, up to there
     let questions = 0;
+    const names = new Map(); // and whether they are books: many a text is full of words with numbers
     for (const { index } of line.matchAll(behindNumber)) {
         for (const end of [index + 1, index + 2]) { // some are finished by the blank behind a comma
             const next = line.slice(start, end).match(nextVerse)?.[0]; // of the same book
             const written = next ? reference + next
                 : line.slice(Math.max(start, index - longestReference), end).match(writtenVerse)?.[0];
             if (!written || !finishedVerse.test(written))
+                continue;
+            const name = written.match(/^([^:,]*?)\d+([–-]\d+)?\P{N}*$/u)?.[1]; // of a chapter
+            if (name && !names.has(name) && names.size < mostPastedNames)
+                names.set(name, Boolean(external.LinkReferenceAtCaret(`${name}1:1 `)));
+            if (name && !names.get(name))
                 continue;
             if (++questions > mostPastedQuestions)
                 return;

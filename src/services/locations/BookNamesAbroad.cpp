@@ -24,7 +24,7 @@ constexpr const char16_t* lists[] = {
     u"Hebreos/He;Santiago/Stg;1 Pedro;2 Pedro;1 Juan;2 Juan;3 Juan;Judas;Apocalipsis",
     u"Genèse;Exode;Lévitique;Nombres/Nb;Deutéronome;Josué;Juges/Jg;Ruth;1 Samuel;2 Samuel;1 Rois;2 Rois;"
     u"1 Chroniques;2 Chroniques;Esdras;Néhémie/Né;Esther;Job;Psaumes;Proverbes;Ecclésiaste/Qo;"
-    u"Cantique des cantiques;Ésaïe/Isaïe;Jérémie;Lamentations;Ézéchiel;Daniel;Osée;Joël;Amos;Abdias;Jonas;"
+    u"Cantique des cantiques;Ésaïe/Isaïe/Es;Jérémie;Lamentations;Ézéchiel;Daniel;Osée;Joël;Amos;Abdias;Jonas;"
     u"Michée;Nahum;Habacuc/Ha;Sophonie;Aggée/Ag;Zacharie/Za;Malachie;Matthieu;Marc;Luc;Jean;Actes;Romains;"
     u"1 Corinthiens;2 Corinthiens;Galates;Éphésiens;Philippiens;Colossiens;1 Thessaloniciens;"
     u"2 Thessaloniciens;1 Timothée;2 Timothée;Tite/Tt;Philémon;Hébreux/Hé;Jacques/Jc;1 Pierre;2 Pierre;1 Jean;"

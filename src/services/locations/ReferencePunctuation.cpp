@@ -135,7 +135,7 @@ Meaning findMeaning(const Passage& passage, const QString& book, bool hasCommas,
 
 std::optional<QString> lm::withColons(const QString& references, const IsThere& isThere)
 {
-    static const QRegularExpression numberOfBook("(?:^|[-;,\u2013] ?)[1-4]\\K\\. ?(?=\\pL)"); // "1. Johannes"
+    static const QRegularExpression numberOfBook("(?:^|[-;,\u2013] ?)[1-5]\\K\\. ?(?=\\pL)"); // "1. Johannes"
     static const QRegularExpression endsOfRange(
         "(\\pL\\.? ?\\d+),(?=[1-9]\\d*(?: ?[-\u2010-\u2015\u2212]|$))"); // "Gen 1,1 - Ex 2,3"
     static const QRegularExpression name("^\\s*(?:\\d\\.?\\s*)?\\D*\\pL\\.?(?=\\s*\\d)");

@@ -64,7 +64,7 @@ bool isChapter(const QString& text, const BCVRange& range, const QString& before
     static const std::set<std::uint32_t> peopleAndWords{4,  6,  7,  8,  15, 17, 18, 27, 29, 30,
                                                         32, 33, 40, 41, 42, 43, 44, 56, 59, 65};
     constexpr auto anyBlank = QRegularExpression::UseUnicodePropertiesOption; // at a line's end it is unbreakable
-    static const QRegularExpression written("^([1-4]\\.?\\s?)?(\\p{Lu}[\\pL\\s]*)\\.?\\s?\\d+([-\u2013]\\d+)?$",
+    static const QRegularExpression written("^([1-5]\\.?\\s?)?(\\p{Lu}[\\pL\\s]*)\\.?\\s?\\d+([-\u2013]\\d+)?$",
                                             anyBlank),
         end("^(?:[)\\];!?\"”»]|\\.?\\s)", anyBlank), vowel("[aeiou]", QRegularExpression::CaseInsensitiveOption),
         lead("(?:\\(|\\b(?:in|see|read|cf|siehe|vgl|lies|en|ver|lee|dans|voir|lire)\\.?\\s)$",
@@ -95,7 +95,7 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
                                                  const std::string& translation, BookId bible)
 {
     static const QRegularExpression word("[\\p{L}\\p{N}]\\S*");
-    static const QRegularExpression numberOfBook("^([1-4])\\.\\s*(?=\\pL)");
+    static const QRegularExpression numberOfBook("^([1-5])\\.\\s*(?=\\pL)");
     static const QRegularExpression lastLetter("[\\p{L}\\p{N}](?=[^\\p{L}\\p{N}]*$)");
     const int end = int(text.indexOf(lastLetter)) + 1;
 
@@ -109,7 +109,7 @@ std::optional<TypedReference> findTypedReference(const QString& text, const CLMB
         // "1. Jn 4:18" is of the first letter, but where a line begins so, it may also be the first one of a list.
         bool isUnclear = false;
         // "Ruth 4, 1" may go on with "Samuel".
-        static const QRegularExpression numberOfNext(",\\s[1-4]$");
+        static const QRegularExpression numberOfNext(",\\s[1-5]$");
         const bool goesOn = end < text.size() && (text[end].isSpace() || text[end] == '.');
         if (const QString numbered = QString(reference).replace(numberOfBook, "\\1 ");
             range.IsEmpty() && numbered != reference) {

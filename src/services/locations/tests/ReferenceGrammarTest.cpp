@@ -372,6 +372,8 @@ private slots:
         row("1 Jean 4.8", "62 4:8");
         row("Hé 11", "58 11:0");
         row("Ésaïe 53", "23 53:0");
+        row("Es 53.5", "23 53:5");
+        row("5. Mose 6,4", "5 6:4");
         row("No 5", "");
     }
     void aReaderMayHaveBiblesOfAnotherLanguage()

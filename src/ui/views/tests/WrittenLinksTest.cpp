@@ -71,7 +71,7 @@ private slots:
                                         "(Romans 8)", "1 Cor 13 ",  "Ps 23 ",        "Song of Solomon 2 ",
                                         "Rom 8 ",     "Ps. 23 ",    "Gen 1 ",        "Phil 4 ",
                                         "Luke 15 ",   "(Mark 3 ",   "see John 3 ",   "Matthew 5-7 ",
-                                        "Mt 5 ",      "Apg 2 ",     "1. Kor. 13 ",   "Romans 8 : 28 "})
+                                        "Mt 5 ",      "Apg 2 ",     "1. Kor. 13 ", "5. Mose 29 ",   "Romans 8 : 28 "})
             QVERIFY2(isVerse(verse), verse);
         for (const char* const other :
              {"John 3 ",    "Jude 30 ",  "let 3 ",      "am 3,5 ",    "it must be 3 ", "Susanna 3 ",
