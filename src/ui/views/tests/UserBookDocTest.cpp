@@ -1340,6 +1340,23 @@ private slots:
         }
     }
 
+    void aDayIsFoundHoweverItIsWritten()
+    {
+        const QTemporaryDir folder;
+        LMUserBook::CSummaryInfo header(folder.path());
+        header.SetBookId(lm::BookId(0xFF0000 + ++m_books));
+        header.SetBookName("Days");
+        header.SetUserBookType(LMUserBook::Organisation::Dates);
+        LMUserBook::CreateUserBook(header);
+        auto* const diary = dynamic_cast<CLMUserBookDoc*>(m_program->documents().open(folder.filePath("KD4.udf")));
+        int day = 0;
+        for (const char* const typed :
+             {"Jan 1", "2nd of January", "January 3rd", "January 4, 2010", "5 January 2010", "2010-01-06"}) {
+            QVERIFY2(QuickFind(typed), typed);
+            QCOMPARE(diary->GetSectionLocation()->GetReference()->GetDate().day(), ++day);
+        }
+    }
+
     void whoLooksForAVerseIsLedToABible()
     {
         QVERIFY(m_program->documents().closeAll());
