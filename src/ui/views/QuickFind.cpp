@@ -46,19 +46,22 @@ bool writesDayBeforeMonth()
     return format.indexOf(u'd') < format.indexOf(u'M') && !format.contains(QStringLiteral("MMM"));
 }
 
-/// Such as "Jan. 7", "January 7th, 2010", "7 January", "1/7 2010", "1/7/10" or, as most of Europe writes it, "7.1." and "7.1.2010"; an
-/// invalid day for anything else. The year doesn't matter to books of days, but February has 29 days in this one.
+/// Such as "Jan. 7", "January 7th, 2010", "7 January", "1/7 2010", "1/7/10" or, as most of Europe writes it, "7.1." and
+/// "7.1.2010"; an invalid day for anything else. The year doesn't matter to books of days, but February has 29 days in
+/// this one.
 QDate parseDay(const QString& text)
 {
     constexpr int anyYear = 2008;
-    static const QRegularExpression named("^(?:(\\d+)(?:(?:er|st|nd|rd|th)\\b|\\.)?\\s*(?:(?:de|of)\\s+)?)?(\\pL+)\\.*\\s*"
-                                          "(\\d*)(?:st|nd|rd|th)?(?:,?\\s+(?:de\\s+)?(\\d{4}))?$");
+    static const QRegularExpression named(
+        "^(?:(\\d+)(?:(?:er|st|nd|rd|th)\\b|\\.)?\\s*(?:(?:de|of)\\s+)?)?(\\pL+)\\.*\\s*"
+        "(\\d*)(?:st|nd|rd|th)?(?:,?\\s+(?:de\\s+)?(\\d{4}))?$");
     static const QRegularExpression numbers("^(\\d+)([-/.])\\s*(\\d+)[-/.]?\\s*(\\d*)$");
 
     if (const QDate day = QDate::fromString(text, Qt::ISODate); day.isValid())
         return day;
     if (const QRegularExpressionMatch day = named.match(text); day.hasMatch())
-        return QDate(day.hasCaptured(4) ? day.captured(4).toInt() : anyYear, findMonth(day.captured(2)), day.captured(day.capturedLength(1) ? 1 : 3).toInt());
+        return QDate(day.hasCaptured(4) ? day.captured(4).toInt() : anyYear, findMonth(day.captured(2)),
+                     day.captured(day.capturedLength(1) ? 1 : 3).toInt());
     const QRegularExpressionMatch day = numbers.match(text);
     int month = day.captured(1).toInt(), date = day.captured(3).toInt();
     const int typed = day.captured(4).toInt();
