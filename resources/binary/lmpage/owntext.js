@@ -17,8 +17,16 @@ function getPlace(node, offset) {
     const before = document.createRange();
     before.selectNodeContents(getTextElement());
     before.setEnd(node, offset);
-    const elements = [...getTextElement().querySelectorAll(`:not(${markNames})`)];
-    return before.toString().length + elements.filter(element => before.intersectsNode(element)).length;
+    const elements = getTextElement().querySelectorAll(`:not(${markNames})`);
+    let [count, rest] = [0, elements.length]; // by halves: each look takes long among thousands of lines
+    while (count < rest) {
+        const middle = (count + rest) >> 1;
+        if (before.intersectsNode(elements[middle]))
+            count = middle + 1;
+        else
+            rest = middle;
+    }
+    return before.toString().length + count;
 }
 
 function findPlace(place) {
