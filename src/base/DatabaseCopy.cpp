@@ -2,7 +2,10 @@
 
 #include "base/SafeFile.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
+
+#include <sqlite3.h>
 
 #include <filesystem>
 
@@ -26,6 +29,28 @@ bool lm::copyDatabase(const QString& path, const QString& to)
         QFile::setPermissions(to + part, QFile::ReadOwner | QFile::WriteOwner);
     }
     return true;
+}
+
+/// By the open file: SQLite would read it page by page, and another one that is closed would take its locks along.
+bool lm::copyToMemory(sqlite3x::sqlite3_connection& from, sqlite3x::sqlite3_connection& to,
+                      std::chrono::milliseconds patience)
+{
+    sqlite3_file* file = nullptr;
+    sqlite3_int64 size = 0;
+    if (sqlite3_file_control(from.handle(), "main", SQLITE_FCNTL_FILE_POINTER, &file) != SQLITE_OK || !file->pMethods ||
+        file->pMethods->xFileSize(file, &size) != SQLITE_OK || size == 0)
+        return false;
+    std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
+        static_cast<unsigned char*>(sqlite3_malloc64(sqlite3_uint64(size))), sqlite3_free);
+    const QDeadlineTimer end(patience);
+    constexpr sqlite3_int64 step = 1 << 20;
+    for (sqlite3_int64 at = 0; at < size; at += step)
+        if (!bytes || end.hasExpired() ||
+            file->pMethods->xRead(file, bytes.get() + at, int(std::min(step, size - at)), at) != SQLITE_OK)
+            return false;
+    to.open(QStringLiteral(":memory:"));
+    return sqlite3_deserialize(to.handle(), "main", bytes.release(), size, size,
+                               SQLITE_DESERIALIZE_FREEONCLOSE | SQLITE_DESERIALIZE_RESIZEABLE) == SQLITE_OK;
 }
 
 bool lm::canWriteDatabase(const QString& path)

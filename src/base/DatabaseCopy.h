@@ -4,6 +4,7 @@
 
 #include <QTemporaryDir>
 
+#include <chrono>
 #include <memory>
 
 namespace lm
@@ -12,6 +13,11 @@ namespace lm
 /// Copies a database that may lie where nothing can be written, with what its journal holds. The copy can be written.
 /// False when the file can't be read, or there is no room.
 bool copyDatabase(const QString& from, const QString& to);
+
+/// Copies a database that nobody writes meanwhile. False when that takes longer than one has patience, or there is no
+/// room.
+bool copyToMemory(sqlite3x::sqlite3_connection& from, sqlite3x::sqlite3_connection& to,
+                  std::chrono::milliseconds patience);
 
 /// Whether the file is there, and SQLite can write it and the journal beside it.
 bool canWriteDatabase(const QString& path);

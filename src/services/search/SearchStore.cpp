@@ -322,7 +322,7 @@ void CLMSearchStore::RemoveResult(RunKey run)
 
 void CLMSearchStore::KeepResult(RunKey run)
 {
-    storeSoon([this, run](Connection& database) { storeAs(database, keptKey(run), run); });
+    storeSoon([this, run](Connection& database) { storeAs(database, keptKey(run), run, find(run)); });
 }
 
 bool CLMSearchStore::IsKept(RunKey run) const
@@ -357,9 +357,8 @@ bool CLMSearchStore::HasSavedResult(RunKey run) const
     });
 }
 
-bool CLMSearchStore::storeAs(Connection& database, RunKey key, RunKey run) const
+bool CLMSearchStore::storeAs(Connection& database, RunKey key, RunKey run, std::optional<Run> found)
 {
-    auto found = find(run);
     if (!found)
         return false;
     if (found->books.empty()) // also a search whose hits were all deleted stays until it's deleted itself
@@ -379,8 +378,8 @@ bool CLMSearchStore::storeAs(Connection& database, RunKey key, RunKey run) const
 
 bool CLMSearchStore::SaveResult(RunKey run)
 {
-    const bool isSaved = change([&](Connection& database) {
-        if (!storeAs(database, run, run))
+    const bool isSaved = change([&, found = find(run)](Connection& database) {
+        if (!storeAs(database, run, run, found))
             return false;
         const std::lock_guard lock(m_runsMutex);
         m_runs.at(run).isUnsaved = false; // else the file is asked
@@ -438,6 +437,7 @@ int CLMSearchStore::TakeOver(const QString& other, const std::map<std::int32_t, 
     const std::vector<SavedSearch> present = LoadAllResults();
     int count = 0;
     const bool isDone = change([&](Connection& database) {
+        count = 0;
         Connection source(other, Connection::Access::existing);
         for (auto& [old, request] : readSaved(source)) {
             for (std::vector<BookId>* const list : {&request.books, &request.bibles})

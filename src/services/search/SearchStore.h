@@ -81,7 +81,7 @@ private:
         bool isUnsaved = false; ///< so nobody has to ask the disk, which may be busy
     };
     std::optional<Run> find(lm::RunKey run) const;
-    bool storeAs(Connection& database, lm::RunKey key, lm::RunKey run) const;
+    static bool storeAs(Connection& database, lm::RunKey key, lm::RunKey run, std::optional<Run> found);
     void storeSoon(std::function<void(Connection&)> work);
     lm::RunKey add(Run run);
 

@@ -342,13 +342,18 @@ int CLMAnnotationStore::CountOverlappingHighlights(const CLMBookLocation& sectio
     }));
 }
 
-bool CLMAnnotationStore::UpdateBookmarks(std::span<CLMBookMark> bookmarks)
+bool CLMAnnotationStore::UpdateBookmarks(std::span<CLMBookMark> bookmarks, const std::string& nameBehind)
 {
-    std::vector<CLMBookMark> stored(bookmarks.begin(), bookmarks.end());
-    const bool isDone = change([&](Connection& database) {
-        return std::ranges::all_of(stored, [&](CLMBookMark& bookmark) {
+    std::vector<CLMBookMark> changed(bookmarks.begin(), bookmarks.end());
+    for (CLMBookMark& bookmark : changed)
+        if (bookmark.m_id == 0)
+            bookmark.m_created = now();
+    const auto stored = std::make_shared<std::vector<CLMBookMark>>(); // with their new ids
+    const bool isDone = changeWhileReading([=](Connection& database) {
+        std::vector<CLMBookMark> marks = changed;
+        const bool areThere = std::ranges::all_of(marks, [&](CLMBookMark& bookmark) {
             if (bookmark.m_id == 0) {
-                insert(database, bookmark);
+                insert(database, bookmark, nameBehind);
                 return true;
             }
             return changeRows(database,
@@ -356,11 +361,14 @@ bool CLMAnnotationStore::UpdateBookmarks(std::span<CLMBookMark> bookmarks)
                                   " where PKID = ?",
                               bookmark.m_color, bookmark.m_name, bookmark.m_text, bookmark.m_category, bookmark.m_id);
         });
+        if (areThere && stored->empty())
+            *stored = std::move(marks);
+        return areThere;
     });
     if (!isDone)
         return false;
-    std::ranges::copy(stored, bookmarks.begin());
-    tellChanged(stored);
+    std::ranges::copy(*stored, bookmarks.begin());
+    tellChanged(*stored);
     return true;
 }
 
@@ -373,11 +381,10 @@ void CLMAnnotationStore::tellChanged(std::span<const CLMBookMark> bookmarks)
         emit bookmarksChanged(book, section);
 }
 
-void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark)
+void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark, const std::string& nameBehind)
 {
     if (bookmark.IsHighlight())
-        lm::clearWords(database, bookmark.m_book, bookmark.m_section, bookmark.m_words);
-    bookmark.m_created = now();
+        lm::clearWords(database, bookmark.m_book, bookmark.m_section, bookmark.m_words, nameBehind);
     changeRows(database,
                "insert into BOOKMARKS (BOOKID, SECTIONKEY, POSITION, MSTART, MEND, WORDCOUNTER, COLOR, NAME, MTEXT, "
                "CREATED, AROUND, CATEGORY) values (?, ?, nullif(?, -1), nullif(?, -1), nullif(?, -1), ?, ?, ?, ?, ?, "
@@ -391,33 +398,21 @@ void CLMAnnotationStore::insert(Connection& database, CLMBookMark& bookmark)
 
 bool CLMAnnotationStore::DeleteBookmarks(std::span<const CLMBookMark> bookmarks)
 {
-    const bool isDeleted = change([&](Connection& database) {
-        return std::ranges::all_of(bookmarks, [&](const CLMBookMark& bookmark) {
-            return changeRows(database, "delete from BOOKMARKS where PKID = ?", bookmark.m_id);
+    const bool isDeleted =
+        changeWhileReading([deleted = std::vector(bookmarks.begin(), bookmarks.end())](Connection& database) {
+            return std::ranges::all_of(deleted, [&](const CLMBookMark& bookmark) {
+                return changeRows(database, "delete from BOOKMARKS where PKID = ?", bookmark.m_id);
+            });
         });
-    });
     if (isDeleted)
         tellChanged(bookmarks);
     return isDeleted;
 }
 
-bool CLMAnnotationStore::AddHighlight(CLMBookMark& highlight, const std::string& nameBehind)
-{
-    CLMBookMark stored = highlight;
-    const bool isDone = change([&](Connection& database) {
-        lm::clearWords(database, stored.m_book, stored.m_section, stored.m_words, nameBehind);
-        insert(database, stored);
-        return true;
-    });
-    if (isDone)
-        tellChanged({&(highlight = stored), 1});
-    return isDone;
-}
-
 bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::WordRange words,
                                         const std::string& nameBehind)
 {
-    const bool isDone = change([&](Connection& database) {
+    const bool isDone = changeWhileReading([=](Connection& database) {
         lm::clearWords(database, section.GetBookId(), section.GetSection(), words, nameBehind);
         return true;
     });

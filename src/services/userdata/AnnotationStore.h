@@ -75,17 +75,18 @@ public:
     int CountOverlappingHighlights(const CLMBookLocation& section, lm::WordRange words) const;
 
     /// Stores a new record, which then has an id, or what has changed in one. A new highlight takes its words from the
-    /// highlights that had them.
-    bool UpdateBookmark(CLMBookMark& bookmark) { return UpdateBookmarks({&bookmark, 1}); }
+    /// highlights that had them. What they cover before and behind it stays; what now begins behind it gets that name,
+    /// unless it is empty.
+    bool UpdateBookmark(CLMBookMark& bookmark, const std::string& nameBehind = {})
+    {
+        return UpdateBookmarks({&bookmark, 1}, nameBehind);
+    }
     bool DeleteBookmark(const CLMBookMark& bookmark) { return DeleteBookmarks({&bookmark, 1}); }
     /// All of them or none.
-    bool UpdateBookmarks(std::span<CLMBookMark> bookmarks);
+    bool UpdateBookmarks(std::span<CLMBookMark> bookmarks, const std::string& nameBehind = {});
     bool DeleteBookmarks(std::span<const CLMBookMark> bookmarks);
-    /// No highlight covers these words any longer. What highlights cover before and behind them stays; what now begins
-    /// behind them gets that name, unless it is empty.
+    /// No highlight covers these words any longer. The rest is as with a new one.
     bool TrimHighlights(const CLMBookLocation& section, lm::WordRange words, const std::string& nameBehind = {});
-    /// The same, and then a new one covers them.
-    bool AddHighlight(CLMBookMark& highlight, const std::string& nameBehind);
 
     /// A note, bookmark or highlight, to be found in another printing of its book.
     struct Mark {
@@ -152,7 +153,7 @@ private:
     template <class... Values>
     std::vector<CLMBookMark> bookmarks(std::string_view condition, const Values&... values) const;
     std::int32_t presentPlace(lm::BookId book, std::int32_t section, const std::string& printing) const;
-    static void insert(Connection& database, CLMBookMark& bookmark);
+    static void insert(Connection& database, CLMBookMark& bookmark, const std::string& nameBehind);
     void tellChanged(std::span<const CLMBookMark> bookmarks);
     bool arrange(const std::function<bool(Connection&)>& work);
     bool changeCategories(const std::function<bool(Connection&)>& work);

@@ -217,7 +217,7 @@ std::optional<CLMPlanSchedule> CLMPlanDatabase::CreateSchedule(std::uint32_t pla
 
 bool CLMPlanDatabase::SetItemsRead(const std::vector<std::uint32_t>& items, bool read)
 {
-    return change([&](Connection& database) {
+    return changeWhileReading([=](Connection& database) {
         sqlite3_statement update(database, "update SCHEDULE_ITEM set READ = ? where PKID = ?");
         for (const std::uint32_t item : items)
             update.bind_all(int(read), item).execute();

@@ -169,7 +169,7 @@ bool CLMRssFeedStore::DeleteChannelItems(std::int32_t channel)
 
 bool CLMRssFeedStore::changeItems(std::string_view sql, std::int32_t id)
 {
-    const bool isChanged = change([&](Connection& database) { return changeRows(database, sql, id); });
+    const bool isChanged = changeWhileReading([=](Connection& database) { return changeRows(database, sql, id); });
     if (isChanged)
         load(m_channel.url);
     return isChanged;

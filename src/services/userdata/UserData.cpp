@@ -11,10 +11,13 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <QStorageInfo>
+#include <QThread>
 
 #include <sqlite3.h>
 
 #include <cstdio>
+#include <future>
+#include <map>
 #include <ranges>
 
 using sqlite3x::database_error;
@@ -30,9 +33,6 @@ constexpr int patience = 5000;
 constexpr int writersPatience = 1000;
 constexpr int moment = 300; ///< in which windows read what has just changed
 constexpr qint64 leastRoom = 1 << 20;
-
-/// Changes of this program wait for each other, however slow the disk is. Only other programs make them fail.
-std::recursive_mutex changing;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
 constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql",  "userdata-3.sql", "userdata-4.sql",
@@ -180,10 +180,9 @@ bool reconnect(Connection& database, const QString& path, const std::exception& 
 
 UserDataStore::UserDataStore()
 {
-    m_writer.setMaxThreadCount(1);
     m_comingTimer.setSingleShot(true);
     m_comingTimer.setInterval(moment);
-    connect(&m_comingTimer, &QTimer::timeout, this, &UserDataStore::startWriter);
+    connect(&m_comingTimer, &QTimer::timeout, this, [this] { m_coming->Start(); });
     m_waitForRoom.setInterval(patience);
     connect(&m_waitForRoom, &QTimer::timeout, this, [this] {
         if (!isHeldUp(m_path))
@@ -198,8 +197,10 @@ UserDataStore::~UserDataStore()
 
 bool UserDataStore::Open(const QString& path, bool waits)
 {
+    Finish();
     {
         const std::lock_guard lock(m_mutex);
+        m_coming = &comingTo(path);
         m_database.close();
         m_path = path;
         m_problem = open(m_database, path, waits ? patience : 0);
@@ -257,7 +258,7 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
     QString problem;
     {
         const std::lock_guard lock(m_mutex);
-        if (!m_database.is_open())
+        if (!m_database.is_open() || m_coming->Read(work))
             return;
         for (bool isAgain = false;; isAgain = true) {
             try {
@@ -281,88 +282,143 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
 
 bool UserDataStore::change(const std::function<bool(Connection&)>& work, bool isTold)
 {
-    Finish();
     QString problem;
-    {
-        const std::lock_guard turn(changing);
-        const std::lock_guard lock(m_mutex);
-        for (bool isAgain = false;; isAgain = true) {
-            try {
-                // Whoever was told that it can't be written may have seen to that.
-                if (m_database.is_open() && sqlite3_db_readonly(m_database.handle(), "main") &&
-                    canWriteDatabase(m_path)) {
-                    m_database.close();
-                    m_problem = open(m_database, m_path);
-                }
-                if (m_database.is_open()) {
-                    requireFileInPlace(m_database);
-                    beginChange(m_database);
-                    const bool isDone = work(m_database);
-                    m_database.execute(isDone ? "commit" : "rollback");
-                    return isDone;
-                }
-            } catch (const std::exception& error) {
-                undo(m_database);
-                if (!isAgain && reconnect(m_database, m_path, error))
-                    continue;
-                m_problem = explainTrouble(error, m_path);
-            }
-            break;
-        }
-        problem = m_problem;
+    std::promise<QString> answer;
+    const auto then = [&answer](const QString& trouble) { answer.set_value(trouble); };
+    const std::optional<bool> isMade =
+        IsOpen() ? m_coming->Make({.owner = this, .work = work, .then = then}) : std::nullopt;
+    bool isDone = isMade.value_or(false);
+    if (!isMade) {
+        isDone = changeFile(work, problem);
+    } else if (isDone) {
+        m_coming->Start();
+        problem = answer.get_future().get();
+        isDone = problem.isEmpty();
     }
-    if (isTold)
+    if (!problem.isEmpty()) {
+        const std::lock_guard lock(m_mutex);
+        m_problem = problem;
+    }
+    if (!problem.isEmpty() && isTold)
         emit failed(problem);
-    return false;
+    return isDone;
+}
+
+bool UserDataStore::changeFile(const std::function<bool(Connection&)>& work, QString& problem)
+{
+    bool isDone = false;
+    const auto change = [&] {
+        const std::lock_guard lock(m_mutex);
+        problem = m_database.is_open() ? QString() : m_problem;
+        isDone = tryChange(m_database, m_path, work, problem);
+    };
+    m_coming ? m_coming->ChangeFile(change) : change();
+    return isDone;
+}
+
+bool UserDataStore::tryChange(Connection& database, const QString& path, const std::function<bool(Connection&)>& work,
+                              QString& problem)
+{
+    for (bool isAgain = false;; isAgain = true) {
+        try {
+            // Whoever was told that it can't be written may have seen to that.
+            if (database.is_open() && sqlite3_db_readonly(database.handle(), "main") && canWriteDatabase(path)) {
+                database.close();
+                problem = open(database, path);
+            }
+            if (!database.is_open())
+                return false;
+            requireFileInPlace(database);
+            beginChange(database);
+            const bool isDone = work(database);
+            database.execute(isDone ? "commit" : "rollback");
+            return isDone;
+        } catch (const std::exception& error) {
+            undo(database);
+            if (!isAgain && reconnect(database, path, error))
+                continue;
+            problem = explainTrouble(error, path);
+            return false;
+        }
+    }
+}
+
+bool UserDataStore::changeWhileReading(std::function<bool(Connection&)> work)
+{
+    // There the reader is told at once.
+    if (!IsOpen() || QThread::currentThread() != thread() || isDiskFull(m_path))
+        return change(work);
+    const auto then = [this](const QString& problem) {
+        if (problem.isEmpty())
+            return;
+        emit failed(problem);
+        QMetaObject::invokeMethod(this, &UserDataStore::opened, Qt::QueuedConnection);
+    };
+    const std::optional<bool> isMade = m_coming->Make({.owner = this, .work = work, .then = then});
+    if (!isMade)
+        return change(work);
+    m_comingTimer.start();
+    return *isMade;
 }
 
 void UserDataStore::changeSoon(std::function<void(Connection&)> work, std::function<void(const QString&)> then)
 {
     if (!IsOpen())
         return;
-    {
-        const std::lock_guard lock(m_comingLock);
-        m_coming.push_back({std::move(work), std::move(then)});
-    }
+    m_coming->Add({.owner = this,
+                   .work =
+                       [work = std::move(work)](Connection& database) {
+                           work(database);
+                           return true;
+                       },
+                   .then =
+                       [this, then = std::move(then)](const QString& problem) {
+                           if (!problem.isEmpty())
+                               QMetaObject::invokeMethod(&m_waitForRoom, [this] { WaitForRoom(); });
+                           if (then)
+                               then(problem);
+                       }});
     m_comingTimer.start();
+}
+
+ComingChanges& UserDataStore::comingTo(const QString& path)
+{
+    static std::mutex opening;
+    static auto* const all = new std::map<QString, ComingChanges>; // whoever closes last still needs it
+    const std::lock_guard lock(opening);
+    return all->try_emplace(path, path, write).first->second;
 }
 
 void UserDataStore::Finish() const
 {
-    startWriter();
-    m_writer.waitForDone();
+    if (m_coming)
+        m_coming->Finish();
 }
 
-void UserDataStore::startWriter() const
+void UserDataStore::Finish(const QString& path)
 {
-    const std::lock_guard lock(m_comingLock);
-    if (!m_coming.empty())
-        m_writer.start([this, changes = std::exchange(m_coming, {})] { write(changes); });
+    comingTo(path).Finish();
 }
 
-/// With a connection of its own, so that nobody who reads waits longer than he must.
-void UserDataStore::write(const std::vector<Change>& changes) const
+/// With a connection of its own, so that nobody who reads waits.
+QString UserDataStore::write(const QString& path, const std::vector<ComingChanges::Change>& changes)
 {
-    const QString path = GetPath();
     QString problem;
     try {
-        RequireFileInPlace();
-        UserDataStore own;
-        const auto work = [&](Connection& database) {
-            for (const Change& change : changes)
-                change.work(database);
+        changes.front().owner->RequireFileInPlace();
+        Connection database;
+        problem = open(database, path);
+        const auto work = [&changes](Connection& target) {
+            for (const ComingChanges::Change& change : changes)
+                change.Repeat(target);
             return true;
         };
-        if (!own.Open(path) || !own.change(work, false))
-            problem = own.GetProblem();
+        if (problem.isEmpty())
+            tryChange(database, path, work, problem);
     } catch (const std::exception& error) {
         problem = explainTrouble(error, path);
     }
-    if (!problem.isEmpty())
-        QMetaObject::invokeMethod(&m_waitForRoom, [this] { WaitForRoom(); });
-    for (const Change& change : changes)
-        if (change.then)
-            change.then(problem);
+    return problem;
 }
 
 // --- backups
@@ -495,6 +551,7 @@ int takeMissingPlans(Connection& database, const std::string& other)
 
 QString backUpUserData(const QString& userData, const QString& backup)
 {
+    UserDataStore::Finish(userData);
     Connection source;
     return backUp(source, userData, backup);
 }
@@ -580,6 +637,7 @@ QString tellDamagedBackup(const QString& backup)
 
 QString restoreUserData(const QString& backup, const QString& userData, const QString& former)
 {
+    UserDataStore::Finish(userData);
     QString problem = checkUserDataBackup(backup);
     if (!problem.isEmpty())
         return problem;

@@ -2,8 +2,8 @@
 
 #include "base/DatabaseOwner.h"
 #include "base/Sqlite.h"
+#include "userdata/ComingChanges.h"
 
-#include <QThreadPool>
 #include <QTimer>
 
 #include <functional>
@@ -39,8 +39,9 @@ public:
     /// stays as it is, and GetProblem() tells the user why. For another program that holds it one waits some seconds.
     bool Open(const QString& path, bool waits = true);
     void Close();
-    /// Waits until all is stored that the program keeps by itself.
+    /// Waits until all is stored that anybody has changed in this program.
     void Finish() const;
+    static void Finish(const QString& path);
     bool IsOpen() const;
     QString GetPath() const;
     /// Throws when another file lies at the path now, or none.
@@ -66,25 +67,27 @@ protected:
         return result;
     }
     /// Does `work` as a whole or not at all. False when it failed, of which the user is told, or when `work` itself
-    /// found nothing to do.
+    /// found nothing to do. It may be done twice: where the disk is slow, others read the change in memory before it is
+    /// stored.
     bool change(const std::function<bool(Connection&)>& work, bool isTold = true);
-    /// The same a moment later and on a thread, for what nobody waits to see: some disks take seconds, and then nobody
-    /// can read either. Changes keep the order of their calls. `then` gets a sentence for the user about what went
-    /// wrong, if anything did; the store is then opened again as soon as there is room. In the window's thread. An
-    /// owner whose own members are used there calls Finish() at his end.
+    /// The same for what the reader does while he reads: the window's thread doesn't wait for a slow disk. Should it
+    /// refuse the change later, he is told, and everybody reads anew what there is. `work` owns all that it uses.
+    bool changeWhileReading(std::function<bool(Connection&)> work);
+    /// The same a moment later and on a thread, for what nobody waits to see. Changes keep the order of their calls.
+    /// `then` gets a sentence for the user about what went wrong, if anything did; the store is then opened again as
+    /// soon as there is room. An owner whose own members are used there calls Finish() at his end.
     void changeSoon(std::function<void(Connection&)> work, std::function<void(const QString& problem)> then = {});
     /// For a change that the program makes by itself, whenever the store has been opened: when a full disk has kept it
     /// from that, the store is opened again as soon as there is room.
     void WaitForRoom() const;
 
 private:
-    struct Change {
-        std::function<void(Connection&)> work;
-        std::function<void(const QString& problem)> then;
-    };
     void tryRead(const std::function<void(Connection&)>& work) const;
-    void startWriter() const;
-    void write(const std::vector<Change>& changes) const;
+    bool changeFile(const std::function<bool(Connection&)>& work, QString& problem);
+    static bool tryChange(Connection& database, const QString& path, const std::function<bool(Connection&)>& work,
+                          QString& problem);
+    static QString write(const QString& path, const std::vector<ComingChanges::Change>& changes);
+    static ComingChanges& comingTo(const QString& path);
 
     mutable std::mutex m_mutex;
     mutable Connection m_database;
@@ -92,10 +95,8 @@ private:
     QString m_path;
     mutable bool m_isLost = false; ///< it couldn't be read the last time
     mutable QTimer m_waitForRoom;
-    mutable std::mutex m_comingLock;
-    mutable std::vector<Change> m_coming;
+    ComingChanges* m_coming = nullptr; ///< to the path
     QTimer m_comingTimer;
-    mutable QThreadPool m_writer;
 };
 
 /// The name that annotations are kept under when others take their place.

@@ -453,6 +453,7 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
                       const std::function<void(const QString& copy)>& takeRest)
 {
     merged = {};
+    UserDataStore::Finish(userData);
     if (QFileInfo(other) == QFileInfo(userData))
         return UserDataStore::tr("%1 holds the notes and bookmarks that you have open.")
             .arg(QDir::toNativeSeparators(other));

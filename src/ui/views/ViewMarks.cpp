@@ -105,7 +105,7 @@ bool CLMView::CreateHighlight(const lm::WordsToMark& words)
     highlight.SetName(name.empty() ? GetSectionName(*m_structure, m_section).toStdString() : name);
     highlight.SetText(words.text.toStdString());
     highlight.SetVerse(m_structure->ParseAnchor(words.section, m_section).value_or(m_section));
-    return GetAnnotations().AddHighlight(highlight, NameSection(words.next));
+    return GetAnnotations().UpdateBookmark(highlight, NameSection(words.next));
 }
 
 bool CLMView::ClearHighlights(const lm::WordsToMark& words)

@@ -186,8 +186,8 @@ private slots:
         CLMBookMark verses(here, {5, 50}, red), word(here, {20, 20}, yellow);
         verses.SetName("John 3:1");
         word.SetName("John 3:2");
-        QVERIFY(m_store->AddHighlight(verses, {}));
-        QVERIFY(m_store->AddHighlight(word, "John 3:2"));
+        QVERIFY(m_store->UpdateBookmark(verses, {}));
+        QVERIFY(m_store->UpdateBookmark(word, "John 3:2"));
         QVERIFY(m_store->TrimHighlights(here, {1, 30}, "John 3:3"));
         QVERIFY(m_store->TrimHighlights(here, {40, 40}, "John 3:4"));
         QStringList names;

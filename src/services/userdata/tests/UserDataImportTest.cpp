@@ -435,6 +435,7 @@ private slots:
         QFETCH(QString, printing);
         CLMBookMark mine(place, {7, 7}, 0xFF00);
         QVERIFY(m_store.UpdateBookmark(mine));
+        m_store.Finish();
         for (const auto& [file, its] : {std::pair(own(), printing), std::pair(other(), QString("1200 11"))}) {
             sqlite3x::sqlite3_connection database(file, sqlite3x::sqlite3_connection::Access::existing);
             lm::changeRows(database, "update BOOKMARKS set PRINTING = ?", its);

@@ -123,6 +123,44 @@ private slots:
         QVERIFY(isStored);
     }
 
+    void theReaderGoesOnWhileTheDiskTakesHisMarks()
+    {
+        CLMAnnotationStore store, other;
+        QVERIFY(store.Open(m_path) && other.Open(m_path));
+        sqlite3x::sqlite3_connection file(m_path);
+        const auto countStored = [&file] { return file.execute_int("select count(*) from BOOKMARKS"); };
+        CLMBookMark first({BookId(7), 1}, 5), second({BookId(7), 1}, 6), third({BookId(7), 1}, 7);
+        QVERIFY(store.UpdateBookmark(first) && store.UpdateBookmark(second));
+        QVERIFY(store.DeleteBookmark(first));
+        QCOMPARE(countStored(), 0);
+        for (const CLMAnnotationStore* const reader : {&store, &other}) {
+            QCOMPARE(reader->GetAllBookmarks().size(), 1u);
+            QCOMPARE(reader->GetAllBookmarks()[0].GetId(), second.GetId());
+        }
+        QVERIFY(addNote(other, "later")); // so what was done before it is stored, too
+        QCOMPARE(countStored(), 1);
+        QVERIFY(store.UpdateBookmark(third));
+        QTRY_COMPARE(countStored(), 2);
+        QCOMPARE(store.GetAllBookmarks().size(), 2u);
+    }
+
+    void aMarkThatAnotherProgramForestalledIsTold()
+    {
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(m_path));
+        QSignalSpy failed(&store, &CLMAnnotationStore::failed), opened(&store, &CLMAnnotationStore::opened);
+        CLMBookMark mark({BookId(7), 1}, 5);
+        QVERIFY(store.UpdateBookmark(mark));
+        sqlite3x::sqlite3_connection(m_path).execute(
+            "insert into BOOKMARKS (BOOKID, SECTIONKEY, POSITION, NAME, MTEXT, CREATED, AROUND, COLOR, WORDCOUNTER) "
+            "values (7, 2, 3, 'theirs', '', '', '', 0, 1)");
+        QVERIFY(store.DeleteBookmark(mark));
+        QTRY_COMPARE(opened.size(), 2);
+        QCOMPARE(failed.size(), 2);
+        QCOMPARE(store.GetAllBookmarks().size(), 1u);
+        QCOMPARE(store.GetAllBookmarks()[0].GetName(), "theirs");
+    }
+
     void whatGoesToADeletedFileIsNotStored()
     {
         CLMAnnotationStore store;
