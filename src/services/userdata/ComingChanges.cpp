@@ -1,6 +1,7 @@
 #include "userdata/ComingChanges.h"
 
 #include "base/DatabaseCopy.h"
+#include "base/DatabaseOwner.h"
 
 #include <QElapsedTimer>
 
@@ -19,7 +20,7 @@ namespace
 constexpr int quick = 100; ///< milliseconds that a reader doesn't notice
 constexpr std::chrono::milliseconds patience(200); ///< with a file that lies far away
 
-bool doIt(const ComingChanges::Change& change, ComingChanges::Connection& database, ComingChanges::Outcome& outcome)
+bool doAndCount(const ComingChanges::Change& change, ComingChanges::Connection& database, ComingChanges::Outcome& outcome)
 {
     sqlite3* const handle = database.handle();
     sqlite3_set_last_insert_rowid(handle, 0);
@@ -34,7 +35,7 @@ std::optional<ComingChanges::Outcome> doWhole(const ComingChanges::Change& chang
 {
     sqlite3x::sqlite3_txn transaction(copy);
     ComingChanges::Outcome outcome;
-    if (!doIt(change, copy, outcome))
+    if (!doAndCount(change, copy, outcome))
         return {};
     transaction.commit();
     return outcome;
@@ -45,7 +46,7 @@ std::optional<ComingChanges::Outcome> doWhole(const ComingChanges::Change& chang
 void ComingChanges::Change::Repeat(Connection& database) const
 {
     Outcome now;
-    if (!doIt(*this, database, now) || (outcome && now != outcome))
+    if (!doAndCount(*this, database, now) || (outcome && now != outcome))
         throw std::runtime_error("another program has changed it at the same moment. Look at what you did last");
 }
 
@@ -63,11 +64,11 @@ void ComingChanges::setCopy(std::shared_ptr<Copy> copy)
     m_copy.swap(copy);
 }
 
-/// Null where it would be no use, or can't be made.
-std::shared_ptr<ComingChanges::Copy> ComingChanges::needCopy()
+/// Null where nobody needs one, or none can be made.
+std::shared_ptr<ComingChanges::Copy> ComingChanges::makeCopy()
 {
     std::shared_ptr<Copy> copy = getCopy();
-    if (copy || !m_isOfUse.exchange(false))
+    if (copy || !m_isSlow.exchange(false))
         return copy;
     try {
         Connection file(m_path, Connection::Access::existing);
@@ -82,7 +83,7 @@ std::shared_ptr<ComingChanges::Copy> ComingChanges::needCopy()
         return nullptr; // whoever changes the file tells why
     }
     setCopy(copy);
-    m_isOfUse = true;
+    m_isSlow = true;
     return copy;
 }
 
@@ -105,7 +106,7 @@ bool ComingChanges::Read(const std::function<void(Connection&)>& work) const
 std::optional<bool> ComingChanges::Make(Change change)
 {
     const std::lock_guard turn(m_turn);
-    const std::shared_ptr<Copy> copy = needCopy();
+    const std::shared_ptr<Copy> copy = makeCopy();
     if (!copy)
         return {};
     const std::lock_guard lock(copy->lock);
@@ -127,8 +128,8 @@ void ComingChanges::Add(Change change)
         const std::lock_guard lock(copy->lock);
         try {
             doWhole(change, copy->database);
-        } catch (const std::exception&) {
-            // It fails on the disk, too, and is told then.
+        } catch (const std::exception& error) {
+            return change.then(explain(error, m_path)); // else it would take others with it
         }
     }
     m_changes.push_back(std::move(change));
@@ -165,7 +166,7 @@ void ComingChanges::measure(const std::function<void()>& work)
     QElapsedTimer timer;
     timer.start();
     work();
-    m_isOfUse = timer.elapsed() > quick;
+    m_isSlow = timer.elapsed() > quick;
 }
 
 /// Those that are next; the file has all when there are none.
@@ -174,7 +175,7 @@ std::vector<ComingChanges::Change> ComingChanges::take()
     const std::lock_guard turn(m_turn);
     m_isWriting = !m_changes.empty();
     if (m_isWriting)
-        needCopy();
+        makeCopy();
     else
         setCopy(nullptr);
     return std::exchange(m_changes, {});

@@ -70,7 +70,7 @@ private:
     };
     std::shared_ptr<Copy> getCopy() const;
     void setCopy(std::shared_ptr<Copy> copy);
-    std::shared_ptr<Copy> needCopy();
+    std::shared_ptr<Copy> makeCopy();
     std::vector<Change> take();
     void write();
     void measure(const std::function<void()>& work);
@@ -80,7 +80,7 @@ private:
     std::recursive_mutex m_turn; ///< of whoever makes a change
     std::vector<Change> m_changes;
     bool m_isWriting = false;
-    std::atomic<bool> m_isOfUse = true; ///< a copy, as long as the disk hasn't shown that it is quick
+    std::atomic<bool> m_isSlow = true; ///< the disk, until it has shown that it isn't
     mutable std::mutex m_copyLock;
     std::shared_ptr<Copy> m_copy;
     QThreadPool m_writer;

@@ -743,6 +743,7 @@ bool isLocked(const QString& userData)
 
 QString rescueUserData(const QString& userData)
 {
+    UserDataStore::Finish(userData);
     const QString file = QDir::toNativeSeparators(followLinks(userData));
     QString told = tellReplaced(userData, pathForFormerAnnotations(userData));
     if (!told.isEmpty())

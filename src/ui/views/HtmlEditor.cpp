@@ -408,7 +408,7 @@ void HtmlEditor::leaveText()
         return;
     m_sinceLeft.start();
     if (IsEditable())
-        m_editing->Ask([this] { Store(); });
+        m_editing->Ask([this] { m_editing->StoreLate(); });
     emit textLeft();
 }
 

@@ -143,7 +143,7 @@ void CLMHtmlEditorPane::show(Section section, std::int32_t note, const QString& 
                         m_section->GetSection() == section->GetSection() && m_note == note;
     if (isSame)
         return name(title);
-    m_editor->Store();
+    m_editor->GetEditing().StoreLate();
     name(title);
     m_section = std::move(section);
     m_note = note;

@@ -252,9 +252,12 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
                                     if (book->HasDeleted(place))
                                         return QString();
                                     const QString problem = book->SaveSection(place, html, known, item.get());
-                                    if (!isWriting && problem.isEmpty())
+                                    const auto show = [book, place] {
                                         for (CLMUserBookDoc* const window : FindWindows(*book))
                                             window->ShowSectionChanges(place.GetSection());
+                                    };
+                                    if (!isWriting && problem.isEmpty())
+                                        QMetaObject::invokeMethod(qApp, show);
                                     return problem;
                                 }});
     }

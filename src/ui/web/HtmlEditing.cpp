@@ -803,8 +803,7 @@ QJsonArray HtmlEditing::takeOrders(int knock)
     if (order.text && order.text != m_shown) {
         if (!m_shown->GetShortHtml().isNull())
             calls += QJsonArray{"leaveText"};
-        if (!m_shown->Store())
-            WrittenText::Await(m_shown);
+        WrittenText::Leave(m_shown);
         showNow(order.text);
     }
     if (m_version != m_shown->GetVersion()) {

@@ -73,6 +73,8 @@ public:
     bool IsModified() const { return m_shown->IsModified(); }
     /// Puts it into its place. False when that failed.
     bool Store() { return m_shown->Store(); }
+    /// The same when the reader goes on elsewhere, and waits for no disk.
+    void StoreLate() { WrittenText::Leave(m_shown); }
     /// Whether the reader has written anything since the text is shown here, and hasn't read on since.
     bool IsBegun() const { return m_isBegun; }
     void ReadOn() { m_isBegun = false; }

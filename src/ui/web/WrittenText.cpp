@@ -34,9 +34,9 @@ void releaseStoredTexts()
 {
     std::vector<WrittenTextPtr> stored;
     std::erase_if(waitingTexts(), [&stored](const WrittenTextPtr& text) {
-        if (text->GetProblem().isEmpty())
+        if (!text->IsModified())
             stored.push_back(text);
-        return text->GetProblem().isEmpty();
+        return !text->IsModified();
     });
 }
 
@@ -101,8 +101,12 @@ WrittenTextPtr WrittenText::Open(Place place)
     return text;
 }
 
-void WrittenText::Await(WrittenTextPtr text)
+void WrittenText::Leave(const WrittenTextPtr& text)
 {
+    text->m_isLeft = true;
+    text->storeLate();
+    if (!text->m_isModified || !text->m_place.keep)
+        return;
     static const auto end = QObject::connect(qApp, &QCoreApplication::aboutToQuit, [] {
         const std::vector<WrittenTextPtr> last = std::exchange(waitingTexts(), {}); // they try it once more
     });
@@ -110,7 +114,7 @@ void WrittenText::Await(WrittenTextPtr text)
     if (std::ranges::find(waiting, text) != waiting.end())
         return;
     connect(text.get(), &WrittenText::renewed, qApp, releaseStoredTexts, Qt::QueuedConnection);
-    waiting.push_back(std::move(text));
+    waiting.push_back(text);
 }
 
 std::vector<WrittenTextPtr> WrittenText::GetWaiting()
@@ -212,6 +216,7 @@ void WrittenText::Change(int& version, const QString& before, const QString& now
     if (isLatest)
         version = m_version;
     m_isModified = true;
+    m_isLeft = false;
     if (!m_keepTimer.isActive())
         m_keepTimer.start();
 }
@@ -319,10 +324,10 @@ void WrittenText::Refresh()
     emit renewed();
 }
 
-std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting) const
+std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting, bool isLate) const
 {
     auto copy = std::make_shared<Copy>(
-        Copy{.isWriting = isWriting, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
+        Copy{.isWriting = isWriting, .isLate = isLate, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
     for (const Former& former : formers) {
         if (former.name != m_place.name || former.isOfLastSession || former.html.size() <= copy->longest.size())
             continue;
@@ -353,13 +358,15 @@ void WrittenText::storeLate()
         m_keepTimer.start();
         return;
     }
-    m_copy = makeCopy(true);
+    m_copy = makeCopy(!m_isLeft, true);
     writer().start([this, copy = m_copy, place = m_place] {
         keep(*copy, place);
         QMetaObject::invokeMethod(this, [this, copy] {
             if (m_copy != copy) // it has been taken
                 return;
             takeAnswer();
+            if (m_isLeft && m_problem.isEmpty()) // he did so meanwhile
+                storeLate();
             Refresh();
         });
     });
@@ -369,19 +376,17 @@ bool WrittenText::Store()
 {
     if (!m_isModified || !m_place.keep)
         return true;
-    if (m_copy && !m_copy->isWriting) // the caller has just heard of it
+    if (m_copy && !m_copy->isLate) // the caller has just heard of it
         return true;
-    if (m_copy) {
-        writer().waitForDone();
+    writer().waitForDone(); // another text may be on its way into the same place
+    if (m_copy)
         takeAnswer();
-    }
-    m_keepTimer.stop();
-    m_copy = makeCopy(false);
-    keep(*m_copy, m_place);
-    m_isModified = !m_copy->problem.isEmpty();
-    takeAnswer();
     if (!m_isModified)
-        keepFormer(shorten(m_known));
+        return true;
+    m_keepTimer.stop();
+    m_copy = makeCopy(false, false);
+    keep(*m_copy, m_place);
+    takeAnswer();
     return !m_isModified;
 }
 
@@ -393,7 +398,12 @@ void WrittenText::takeAnswer()
         m_keepTimer.start();
     else
         m_known = copy->html;
+    const bool isDone = m_problem.isEmpty() && !copy->isWriting && m_html == copy->shortHtml;
     if (m_problem.isEmpty() && copy->isJoined)
         join(copy->shortHtml, copy->html);
+    if (isDone) {
+        m_isModified = false;
+        keepFormer(shorten(m_known));
+    }
     emit renewed();
 }

@@ -27,16 +27,15 @@ public:
         /// One that somebody else has deleted seems empty, but what the reader has written stays.
         std::function<bool()> isThere = [] { return true; };
         /// Stores the text, and answers why it couldn't. `known` is the one that he began with: what others have
-        /// made of it since stays too, and then `html` is what both have made. While he `isWriting` another thread
-        /// calls.
+        /// made of it since stays too, and then `html` is what both have made. Any thread may call.
         std::function<QString(QString& html, const QString& known, bool isWriting)> keep{};
     };
 
     /// The one that is open already, or a new one.
     static std::shared_ptr<WrittenText> Open(Place place);
-    /// One that its page leaves, and that can't be stored, waits until it can. Whoever comes back to its place finds
-    /// it.
-    static void Await(std::shared_ptr<WrittenText> text);
+    /// The reader goes on elsewhere, and waits for no disk. The text waits until it is stored, and whoever comes back to
+    /// its place finds it.
+    static void Leave(const std::shared_ptr<WrittenText>& text);
     /// Those that wait, and are in no page.
     static std::vector<std::shared_ptr<WrittenText>> GetWaiting();
     /// Tries to store whatever isn't stored yet, also what is being written; returns what can't be.
@@ -86,14 +85,14 @@ signals:
 private:
     /// On its way into the place.
     struct Copy {
-        bool isWriting;
+        bool isWriting, isLate;
         QString shortHtml, html, known;
         QString longest{}; ///< that it was, with numbers for these pictures
         QStringList pictures{};
         QString problem{};
         bool isJoined = false;
     };
-    std::shared_ptr<Copy> makeCopy(bool isWriting) const;
+    std::shared_ptr<Copy> makeCopy(bool isWriting, bool isLate) const;
     static void keep(Copy& copy, const Place& place);
     void keepFormer(const QString& html);
     void takeLostText();
@@ -111,6 +110,7 @@ private:
     QString m_known{}; ///< what stands in the place
     QString m_blank{}; ///< what the page has when that is nothing
     bool m_isModified = false;
+    bool m_isLeft = false; ///< since the last change
     std::shared_ptr<Copy> m_copy{};
     QString m_problem{};
     QTimer m_keepTimer;

@@ -25,7 +25,10 @@ bool EditingTester::settle()
 {
     bool isShown = false;
     m_editing->Ask([&isShown] { isShown = true; });
-    return waitFor([&isShown] { return isShown; }, 30000) && m_editing->Settle();
+    const bool isSettled = waitFor([&isShown] { return isShown; }, 30000) && m_editing->Settle();
+    for (const WrittenTextPtr& text : WrittenText::GetWaiting())
+        text->Store();
+    return isSettled;
 }
 
 QString EditingTester::html()
