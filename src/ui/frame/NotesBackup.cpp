@@ -211,6 +211,7 @@ void restoreNotes(MainWindow& window)
     const LM::CLMGlobalObjects& services = LM::services();
     const QString userData = services.m_paths.GetUserDataFile();
     const QString former = pathForFormerAnnotations(placeForFormer(userData));
+    WrittenText::StoreAll(); // what was written last may still be on its way
     // Else "what you had before" would be what can't be read.
     suspectDamage(userData);
     QString damage = withWaitCursor([&] { return rescueUserData(userData); });

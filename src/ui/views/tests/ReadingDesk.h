@@ -7,6 +7,7 @@
 #include "pages/ProtocolHandler.h"
 #include "shell/MainWindow.h"
 #include "web/WebScheme.h"
+#include "web/WrittenText.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -65,7 +66,12 @@ protected slots:
     void initTestCase() { m_desk = std::make_unique<ReadingDesk>(); }
     void cleanupTestCase() { m_desk.reset(); }
     void init();
-    void cleanup() { m_program.reset(); }
+    void cleanup()
+    {
+        m_program.reset();
+        WrittenText::StoreAll(); // what was left last may still be on its way
+        QCoreApplication::sendPostedEvents();
+    }
 
 protected:
     std::unique_ptr<ReadingDesk> m_desk;
