@@ -17,10 +17,11 @@ namespace lm
 namespace
 {
 
-constexpr int quick = 100; ///< milliseconds that a reader doesn't notice
+constexpr int quick = 100;                         ///< milliseconds that a reader doesn't notice
 constexpr std::chrono::milliseconds patience(200); ///< with a file that lies far away
 
-bool doAndCount(const ComingChanges::Change& change, ComingChanges::Connection& database, ComingChanges::Outcome& outcome)
+bool doAndCount(const ComingChanges::Change& change, ComingChanges::Connection& database,
+                ComingChanges::Outcome& outcome)
 {
     sqlite3* const handle = database.handle();
     sqlite3_set_last_insert_rowid(handle, 0);

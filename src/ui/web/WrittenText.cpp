@@ -326,8 +326,8 @@ void WrittenText::Refresh()
 
 std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting, bool isLate) const
 {
-    auto copy = std::make_shared<Copy>(
-        Copy{.isWriting = isWriting, .isLate = isLate, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
+    auto copy = std::make_shared<Copy>(Copy{
+        .isWriting = isWriting, .isLate = isLate, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
     for (const Former& former : formers) {
         if (former.name != m_place.name || former.isOfLastSession || former.html.size() <= copy->longest.size())
             continue;

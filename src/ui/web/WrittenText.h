@@ -33,8 +33,8 @@ public:
 
     /// The one that is open already, or a new one.
     static std::shared_ptr<WrittenText> Open(Place place);
-    /// The reader goes on elsewhere, and waits for no disk. The text waits until it is stored, and whoever comes back to
-    /// its place finds it.
+    /// The reader goes on elsewhere, and waits for no disk. The text waits until it is stored, and whoever comes back
+    /// to its place finds it.
     static void Leave(const std::shared_ptr<WrittenText>& text);
     /// Those that wait, and are in no page.
     static std::vector<std::shared_ptr<WrittenText>> GetWaiting();
