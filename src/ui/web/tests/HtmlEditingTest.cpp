@@ -97,6 +97,7 @@ private slots:
     void aBoxOfOneLineGetsAnother();
     void whoClicksBelowABoxGoesOnWhereHeIs();
     void whoClicksOftenBehindHisWordsWritesOn();
+    void whoClicksTwiceBetweenWordsWritesThere();
     void wordsAreMarkedByTwoClicksAtAnyLetter();
     void eachLetterIsKnownSoon();
     void whoComesBackToAnEmptyCellWritesInIt();
@@ -2010,16 +2011,18 @@ void HtmlEditingTest::whoClicksOftenBehindHisWordsWritesOn()
             QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "");
         }
     }
+}
 
-    const QString blank = "(() => { const range = document.createRange(), text = getLeaves(getTextElement())[0];"
-                          "range.setStart(text, 3); range.setEnd(text, 4); const { left, right } = "
-                          "range.getBoundingClientRect(); return (left + right) / 2; })()";
-    const QPoint between(evaluate(*m_view, blank).toInt(), line);
-    QTest::qWait(QApplication::doubleClickInterval());
-    QTest::mouseClick(page, Qt::LeftButton, {}, between);
-    QTest::mouseDClick(page, Qt::LeftButton, {}, between);
+void HtmlEditingTest::whoClicksTwiceBetweenWordsWritesThere()
+{
+    QWidget* const page = m_view->focusProxy();
+    m_editing->ShowText("<p>Our mill had two wheels.</p>");
     QVERIFY(settle());
-    QCOMPARE(evaluate(*m_view, "String(document.getSelection())"), "");
+    // As the engine marks what it takes for a word.
+    evaluate(*m_view, "getSelection().setBaseAndExtent(...[3, 4].flatMap(at => [getLeaves(getTextElement())[0], at]))");
+    evaluate(*m_view, "getTextElement().dispatchEvent(new MouseEvent('dblclick'))");
+    QTest::keyClicks(page, "old ");
+    QCOMPARE(html(), "<p>Our old mill had two wheels.</p>");
 }
 
 void HtmlEditingTest::wordsAreMarkedByTwoClicksAtAnyLetter()
