@@ -59,6 +59,8 @@ public:
     virtual std::string GetMeantURL() const { return GetURL(); }
     /// How this window comes back after a restart; nothing when it shouldn't.
     virtual std::optional<CLMStudyViewEntry> CreateStudyViewEntry() const;
+    /// It has come back, and is at its place.
+    virtual void GoOnFrom(const CLMStudyViewEntry&) {}
     /// Shows everything anew, after preferences or the user's notes have changed.
     virtual void Refresh() {}
 

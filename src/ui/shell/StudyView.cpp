@@ -108,6 +108,7 @@ void restore(lm::MainWindow& window, CLMDocBase& document, const CLMStudyViewEnt
     if (view)
         view->SetReadingPlace(entry.m_strReadingPlace);
     document.SetSyncEnabled(entry.m_bSyncable);
+    document.GoOnFrom(entry);
 }
 
 /// One that the reader has saved by name has the places for which he saved it, and today's page only for that of the

@@ -52,8 +52,9 @@ struct CLMStudyViewEntry {
     std::string m_strPrinting;     ///< of a book: see CLMBookCache::GetPrinting()
     std::int32_t m_lSection = -1;  ///< its key in that one
     bool m_bInNotes = false;       ///< the reader was writing below its text
+    bool m_bBegun = false;         ///< he hadn't ended what he was writing here
 
     LM_RECORD(m_strFileName, m_strURL, m_strDesc, m_eDocType, m_lBookId, m_cWorkSpaceInfo, m_bTOCVisible, m_nTOCWidth,
               m_bNotesVisible, m_nNotesHeight, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing,
-              m_nTOCHeight, m_bTOCAbove, m_strPrinting, m_lSection, m_bInNotes)
+              m_nTOCHeight, m_bTOCAbove, m_strPrinting, m_lSection, m_bInNotes, m_bBegun)
 };

@@ -71,6 +71,7 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
             emit services().m_events->bookShown(GetBook()->GetInformation()->GetBookId());
     });
     connect(m_view, &CLMView::sectionChanged, this, &CLMBookDoc::UpdateTitle);
+    connect(m_view, &CLMView::sectionChanged, this, [this] { m_begun = 0; });
     connect(m_view, &CLMView::scrolled, this, &CLMBookDoc::RefreshCommands);
     connect(m_view, &CLMView::readerMoved, this, &CLMBookDoc::TakeOthersAlong);
     connect(m_view, &CLMView::verseMenuRequested, this, &CLMBookDoc::ShowVerseMenu);
@@ -216,8 +217,14 @@ std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
             entry->m_lSection = m_window->notes()->GetLocation()->GetSection();
             entry->m_strURL = lm::lastingAddress(*GetBook(), entry->m_lSection);
         }
+        entry->m_bBegun = IsBeingWritten();
     }
     return entry;
+}
+
+void CLMBookDoc::GoOnFrom(const CLMStudyViewEntry& entry)
+{
+    m_begun = entry.m_bBegun ? m_view->GetSection() : 0;
 }
 
 std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location) const
@@ -270,7 +277,7 @@ void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 
 bool CLMBookDoc::IsBeingWritten() const
 {
-    return m_window->IsNoteBegun();
+    return m_window->IsNoteBegun() || (m_begun && m_begun == m_view->GetSection());
 }
 
 void CLMBookDoc::GoTo(const CLMLocation& location)

@@ -25,6 +25,7 @@ public:
     std::string GetURL() const override { return m_view->GetAddress(); }
     std::string GetMeantURL() const override;
     std::optional<CLMStudyViewEntry> CreateStudyViewEntry() const override;
+    void GoOnFrom(const CLMStudyViewEntry& entry) override;
     void Refresh() override;
 
     bool CanClose() override;
@@ -115,6 +116,7 @@ private:
     CLMView* m_view;
     QString m_name;                          ///< of the book, on the tab
     std::int32_t m_menuVerse = -1;           ///< on which the menu was last opened
+    std::int32_t m_begun = 0;                ///< the section about which he was writing when the program ended
     CLMLocationPtr m_missedPlace;            ///< to which the others went while he was writing here
     std::optional<std::int32_t> m_placeLeft; ///< by the reader, when others led the window on from there
     std::int32_t m_shared = 0;               ///< the section to which the windows that follow came along

@@ -198,6 +198,20 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
         QCOMPARE(stored(m_seventeen), "");
 
+        // After a restart, too.
+        const CLMStudyViewEntry left = *m_window->CreateStudyViewEntry();
+        QVERIFY(m_program->documents().close(m_window));
+        m_window = open();
+        m_window->Sync(left.m_strURL, true);
+        m_window->GoOnFrom(left);
+        m_program->documents().activate(other);
+        m_window->OnSync(next, false);
+        QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_sixteen);
+        m_program->documents().activate(m_window);
+        edit(*m_window, m_sixteen);
+        write(*m_window, " us");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).contains("us"), patience);
+
         m_program->dockView(other); // beside it, too
         m_window->OnSync(next, false);
         QCOMPARE(FindDocView<CLMView>(m_window)->GetSection(), m_sixteen);
