@@ -46,6 +46,8 @@ CLMCommentaryPane::CLMCommentaryPane(lm::MainWindow& window)
                 const QScopedValueRollback readingOn(m_isReadingOn, true);
                 OnSync(std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse)), false);
             });
+    // Some ways lead only the Bible in front, as from a reading plan.
+    connect(&window.documents(), &lm::Documents::activated, this, &CLMCommentaryPane::followActiveWindow);
     // The preferences choose commentaries, too.
     connect(LM::services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this,
             [this] { RebuildTabs(Rebuild::withOtherBooks); });

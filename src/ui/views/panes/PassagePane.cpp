@@ -60,7 +60,12 @@ void PassagePane::OnSync(const CLMLocationPtr& location, bool)
 {
     if (const auto place = passageOf(location))
         return follow(place);
-    // Bookmarks and notes name a section of their book. What it is about is known once a window shows it.
+    followActiveWindow(); // bookmarks and notes name a section of their book
+}
+
+/// That is known once it shows the place.
+void PassagePane::followActiveWindow()
+{
     QTimer::singleShot(0, this, [this] {
         const CLMDocBase* const active = GetActiveDocument();
         if (const auto place = active ? passageOf(CreateLocationFromUrl(active->GetURL())) : nullptr)

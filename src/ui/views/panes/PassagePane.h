@@ -22,6 +22,8 @@ protected:
     virtual void showPassage(const std::shared_ptr<CLMBookLocation>& passage) = 0;
     /// After which any verse is shown, as the pane has come to show something else.
     void forgetPassage();
+    /// What the window in front is about.
+    void followActiveWindow();
     void showEvent(QShowEvent* event) override;
 
 private:

@@ -109,6 +109,19 @@ private slots:
         }
     }
 
+    void aCommentaryIsAboutTheBibleInFront()
+    {
+        ReadingDesk desk;
+        Program program;
+        lm::addCommentaryPane(program);
+        program.open(kingJames)->OnSync(verse(43, 3, 16), true);
+        program.showPane(lm::commentaryPane);
+        const auto* const page = program.pane(lm::commentaryPane)->widget()->findChild<CLMHtmlCtrl*>();
+        const std::string before = page->GetURL();
+        program.open(webster)->OnSync(verse(43, 4, 1), true);
+        QTRY_VERIFY(page->GetURL() != before);
+    }
+
     void theSameNumbersMayBeAnotherVerse()
     {
         ReadingDesk desk;
