@@ -26,6 +26,22 @@ namespace
 
 constexpr int leastTreeWidth = 150;
 
+class NotesWindow : public ContentsWindow
+{
+public:
+    NotesWindow(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note)
+        : ContentsWindow(tree, note)
+        , m_note(*note)
+    {
+    }
+
+    void GoOnInNotes() override { giveKeys(m_note); }
+    bool IsReaderInNotes() const override { return m_note.isAncestorOf(focusWidget()); }
+
+private:
+    CLMHtmlEditorPane& m_note;
+};
+
 } // namespace
 
 CLMAnnotLibDoc::CLMAnnotLibDoc()
@@ -35,7 +51,7 @@ CLMAnnotLibDoc::CLMAnnotLibDoc()
 }
 
 CLMAnnotLibDoc::CLMAnnotLibDoc(CLMAnnotLibTree* tree, CLMHtmlEditorPane* note)
-    : CLMAnnotLibDoc(tree, note, new ContentsWindow(tree, note))
+    : CLMAnnotLibDoc(tree, note, new NotesWindow(tree, note))
 {
 }
 
