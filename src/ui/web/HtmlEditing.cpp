@@ -23,7 +23,6 @@
 #include <QMimeData>
 #include <QPointer>
 #include <QRegularExpression>
-#include <QStyle>
 #include <QThreadPool>
 
 #include <atomic>
@@ -67,12 +66,6 @@ bool isForNobody(const QKeyEvent& key)
            (key.key() != Qt::Key_Delete && key.matches(QKeySequence::Delete));
 }
 
-bool isLetter(const QKeyEvent& key)
-{
-    return !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) && !key.text().isEmpty() &&
-           key.text().front().isPrint();
-}
-
 /// Threads that read pictures. The common ones help to paint, and the windows would stand still with them.
 QThreadPool& readers()
 {
@@ -87,53 +80,16 @@ int countLetters(QString html)
     return int(html.remove(markup).size());
 }
 
-bool changesText(const QKeyEvent& key)
-{
-    constexpr QKeySequence::StandardKey changes[] = {QKeySequence::InsertParagraphSeparator,
-                                                     QKeySequence::InsertLineSeparator,
-                                                     QKeySequence::Delete,
-                                                     QKeySequence::DeleteStartOfWord,
-                                                     QKeySequence::DeleteEndOfWord,
-                                                     QKeySequence::Cut,
-                                                     QKeySequence::Paste,
-                                                     QKeySequence::Undo,
-                                                     QKeySequence::Redo,
-                                                     QKeySequence::Bold,
-                                                     QKeySequence::Italic,
-                                                     QKeySequence::Underline};
-    const bool isRedo = key.keyCombination() == (Qt::CTRL | Qt::Key_Y); // whatever the desktop's key is
-    return isRedo || (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
-           std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
-}
-
-/// Whether it does something to a text, and doesn't only lead elsewhere in it.
-bool isWriting(const QEvent& event)
-{
-    switch (event.type()) {
-    case QEvent::InputMethod: { // a letter with an accent
-        const auto& letter = static_cast<const QInputMethodEvent&>(event);
-        return !letter.commitString().isEmpty() || !letter.preeditString().isEmpty();
-    }
-    case QEvent::ShortcutOverride:
-    case QEvent::KeyPress:
-    case QEvent::KeyRelease: {
-        const auto& key = static_cast<const QKeyEvent&>(event);
-        return isLetter(key) || changesText(key) || key.key() == Qt::Key_Tab;
-    }
-    default:
-        return false;
-    }
-}
-
 } // namespace
 
 HtmlEditing::HtmlEditing(CLMHtmlView& view)
     : QObject(&view)
     , m_view(view)
+    , m_firstKey(view)
 {
     s_all.push_back(this);
     connect(&view, &QWebEngineView::loadStarted, this, [this] {
-        m_hasPlace = m_isOnLink = m_isAfterBlank = false;
+        m_firstKey.forget();
         leavePage();
     });
     connect(&view, &QWebEngineView::loadFinished, this, [this](bool isLoaded) {
@@ -199,7 +155,7 @@ void HtmlEditing::SetDesignMode(bool isOn)
         return;
     m_isOn = isOn;
     lm::tellWhetherWritten(m_view, isOn);
-    m_hasPlace = true;
+    m_firstKey.expectHere();
     give({.call = {"setEditable", isOn}});
     QGuiApplication::inputMethod()->update(Qt::ImEnabled);
     emit stateChanged();
@@ -500,12 +456,12 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     if (type == QEvent::MouseButtonPress && (m_page == away || isBehindOthers)) // else he would go on at the text's end
         goToEarlyPlace(static_cast<const QMouseEvent*>(event)->position());
     // Whoever clicks a link twice would choose a word of what it has led to, and what he types would take its place.
-    if (type == QEvent::MouseButtonDblClick && !m_isOn && m_isOnLink)
+    if (type == QEvent::MouseButtonDblClick && !m_isOn && m_firstKey.isOnLink())
         return true;
     if (!m_isOn && !beginWriting(*event) && !(isKey && isBehindOthers))
         return false;
 
-    if (isWriting(*event) && isForLostText()) {
+    if (lm::isWriting(*event) && isForLostText()) {
         event->accept();
         if (type == QEvent::KeyPress || type == QEvent::InputMethod)
             m_view.AnswerTypist();
@@ -520,8 +476,8 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     }
     if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
         ++m_typed;
-        m_isBegun = m_isBegun || isWriting(*event) || type != QEvent::KeyPress;
-        if (isWriting(*event))
+        m_isBegun = m_isBegun || lm::isWriting(*event) || type != QEvent::KeyPress;
+        if (lm::isWriting(*event))
             s_written = {this, m_text->GetName()};
         askSoon();
     }
@@ -559,53 +515,20 @@ bool HtmlEditing::isForLostText() const
 /// Whoever clicks into a text that is only shown, and types, means to write there.
 bool HtmlEditing::beginWriting(const QEvent& event)
 {
-    const double height = m_view.page()->contentsSize().height() / m_view.devicePixelRatio();
-    const bool isScrolling = !m_view.IsLoading() && height >= m_view.height() + 1; // not that of the text before
-    // A link leads elsewhere, and the bar beside the text only scrolls it.
-    if (event.type() == QEvent::MouseButtonPress) {
-        m_isAfterBlank = false;
-        const int words = m_view.width() - (isScrolling ? m_view.style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0);
-        m_isOnLink = m_view.GetHitInfo().m_bOverLink;
-        m_hasPlace = !m_isOnLink && static_cast<const QMouseEvent&>(event).position().x() < words;
-    }
-    const auto begin = [this](bool isForBlank) {
-        const bool isAfterBlank = isForBlank && std::exchange(m_isAfterBlank, false);
-        if (isForLostText()) {
-            m_view.AnswerTypist();
-            return false;
-        }
-        emit writingWanted();
-        if (m_isOn && isAfterBlank)
-            put({.pass = [this] {
-                QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
-                pass(blank);
-            }});
-        return m_isOn;
-    };
-    if (event.type() == QEvent::InputMethod)
-        return isWriting(event) && begin(true);
-    if (event.type() != QEvent::KeyPress)
+    const lm::FirstKey::Meaning meaning = m_firstKey.hear(event);
+    if (meaning == lm::FirstKey::reading)
         return false;
-    const auto& key = static_cast<const QKeyEvent&>(event);
-    if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) { // to a link, which other keys then follow
-        m_hasPlace = false;
-        m_isOnLink = true;
-    }
-    if (key.key() == Qt::Key_Home || key.key() == Qt::Key_End) // there is the text's beginning or end, and no link
-        m_isOnLink = false;
-    // It turns pages, unless a letter follows, or the backspace of one who meant to write it, which takes it back.
-    // Where there is but one page it mustn't delete the line that he has marked to read along.
-    const bool isRead = isScrolling && !m_view.GetHitInfo().m_lacksBlank;
-    const bool isBlank = key.key() == Qt::Key_Space && (isRead || !m_hasPlace || m_view.hasSelection());
-    const bool isForBlank = isLetter(key) || (key.key() == Qt::Key_Backspace && key.modifiers() == Qt::NoModifier);
-    if (isBlank || !(isForBlank || lm::isModifier(key)))
-        m_isAfterBlank = isBlank;
-    // Without a place he goes on at the end. Return follows links, and means no words that he has only marked.
-    const bool isNew = isLetter(key) || key.matches(QKeySequence::Paste);
-    const bool isMarking = key.matches(QKeySequence::InsertParagraphSeparator) && m_view.hasSelection();
-    if (isBlank || !(isNew || (changesText(key) && (m_hasPlace || !(m_isOnLink || isMarking)))))
+    if (isForLostText()) {
+        m_view.AnswerTypist();
         return false;
-    return begin(isForBlank);
+    }
+    emit writingWanted();
+    if (m_isOn && meaning == lm::FirstKey::writingBehindBlank)
+        put({.pass = [this] {
+            QKeyEvent blank(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier, " ");
+            pass(blank);
+        }});
+    return m_isOn;
 }
 
 /// What comes from elsewhere begins the writing, too. Where it's on, the engine takes the words.

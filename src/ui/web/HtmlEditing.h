@@ -1,5 +1,6 @@
 #pragma once
 
+#include "web/FirstKey.h"
 #include "web/WrittenText.h"
 
 #include <QAccessible>
@@ -176,11 +177,9 @@ private:
     QTimer m_askTimer;
     QTimer m_startTimer;
 
+    lm::FirstKey m_firstKey; ///< in a text that is only shown
     enum { away, loaded, starting, ready } m_page = away;
     bool m_isOn = false;
-    bool m_hasPlace = false;     ///< in a text that is only shown: the reader has clicked into it, or written there
-    bool m_isOnLink = false;     ///< there, his last click was, or the Tab key has led him
-    bool m_isAfterBlank = false; ///< there: it belongs to the letter that may come
     bool m_isBegun = false;
     bool m_isEditable = false; ///< the same in the page, as far as it has taken its orders
     bool m_isTouched = false;  ///< the page says that it has something to tell
