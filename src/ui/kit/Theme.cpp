@@ -15,6 +15,7 @@
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
+#include <QGroupBox>
 #include <QHoverEvent>
 #include <QKeyEvent>
 #include <QLabel>
@@ -179,7 +180,7 @@ public:
             widget->installEventFilter(&m_listSearch);
         if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QTabBar*>(widget))
             widget->installEventFilter(&m_keyLetters);
-        if (qobject_cast<QCheckBox*>(widget) || qobject_cast<QRadioButton*>(widget))
+        if (isChoice(widget))
             widget->installEventFilter(this);
         if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
             return;
@@ -268,12 +269,18 @@ public:
     }
 
 private:
+    /// Groups of fields take keys for a tick that only few of them have.
+    static bool isChoice(const QObject* part)
+    {
+        return qobject_cast<const QCheckBox*>(part) || qobject_cast<const QRadioButton*>(part) ||
+               qobject_cast<const QGroupBox*>(part);
+    }
+
     /// Return in a dialog means OK. Some desktops would have it open a list or set a tick.
     static bool isForDefaultButton(const QObject* field, const QEvent& event)
     {
         const auto* const box = qobject_cast<const QComboBox*>(field);
-        const bool isChoice = qobject_cast<const QCheckBox*>(field) || qobject_cast<const QRadioButton*>(field);
-        if (event.type() != QEvent::KeyPress || (!isChoice && (!box || box->isEditable())))
+        if (event.type() != QEvent::KeyPress || (!isChoice(field) && (!box || box->isEditable())))
             return false;
         const int key = static_cast<const QKeyEvent&>(event).key();
         return key == Qt::Key_Return || key == Qt::Key_Enter;
