@@ -201,6 +201,20 @@ function linkNextReference() {
     selection.collapse(before ?? link.firstChild, before?.length ?? 0);
 }
 
+/** Of more than the link. */
+function isPartOf(link, { startContainer, startOffset, endContainer, endOffset }) {
+    const chosen = document.createRange();
+    chosen.setStart(startContainer, startOffset);
+    chosen.setEnd(endContainer, endOffset);
+    const words = document.createRange();
+    words.selectNodeContents(link);
+    if (chosen.compareBoundaryPoints(Range.START_TO_START, words) > 0)
+        words.setStart(startContainer, startOffset);
+    if (chosen.compareBoundaryPoints(Range.END_TO_END, words) < 0)
+        words.setEnd(endContainer, endOffset);
+    return words.toString() === link.textContent && chosen.toString() !== link.textContent;
+}
+
 /** Words that tell where their link leads are plain text again before they change, and a link once more when finished. */
 function releaseReference(event) {
     const [target] = /^(insert(Text|From|Paragraph|LineBreak)|delete)/.test(event.inputType) ? event.getTargetRanges() : [];
@@ -220,6 +234,8 @@ function releaseReference(event) {
     else if (joins)
         link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
             .find(node => node && node.matches?.(isLink));
+    if (link && isPartOf(link, target)) // it goes, or comes back, as a whole
+        return;
     const text = link?.textContent;
     const found = text && external.LinkReferenceAtCaret(text + " ");
     if (!found || found.start > 0 || found.end < text.length)

@@ -1380,6 +1380,14 @@ void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
     QTRY_COMPARE(text(), link.arg("3:16", "s"));
     QTest::keyClicks(keys, "!");
     QTRY_COMPARE(text(), link.arg("3:16", "s!"));
+
+    // It goes with other words, and comes back with them.
+    evaluate(*m_view, "const link = document.querySelector('a');"
+                      "document.getSelection().setBaseAndExtent(link.previousSibling, 0, link.firstChild, 9)");
+    QTest::keyClicks(keys, "X");
+    QTRY_VERIFY(!html().contains("See"));
+    m_editing->Execute("undo");
+    QTRY_COMPARE(text(), link.arg("3:16", "s!"));
 }
 
 void HtmlEditingTest::aChapterIsALinkUnlessAVerseFollows_data()
