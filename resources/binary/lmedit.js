@@ -381,8 +381,7 @@ function leaveText() {
 
 /** Where one goes on who comes back to a text. */
 function goToEnd() {
-    document.getSelection().selectAllChildren(editedText);
-    document.getSelection().collapseToEnd();
+    document.getSelection().collapse(...findEnd());
 }
 
 function setEditable(editable) {

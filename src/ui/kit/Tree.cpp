@@ -254,6 +254,27 @@ void Tree::keyPressEvent(QKeyEvent* event)
         emit typedInVain();
 }
 
+/// Letters with accents come from there. Without an answer, only the letters would.
+bool Tree::event(QEvent* event)
+{
+    if (event->type() != QEvent::InputMethodQuery)
+        return QTreeWidget::event(event);
+    auto& query = *static_cast<QInputMethodQueryEvent*>(event);
+    query.setValue(Qt::ImEnabled, true);
+    query.setValue(Qt::ImCursorRectangle, visualItemRect(currentItem()));
+    query.accept();
+    return true;
+}
+
+void Tree::inputMethodEvent(QInputMethodEvent* event)
+{
+    const QString letters = event->commitString();
+    if (letters.isEmpty())
+        return;
+    QKeyEvent key(QEvent::KeyPress, letters.front().toUpper().unicode(), Qt::NoModifier, letters);
+    QCoreApplication::sendEvent(this, &key);
+}
+
 void Tree::mousePressEvent(QMouseEvent* event)
 {
     QTreeWidget::mousePressEvent(event);

@@ -64,7 +64,8 @@ FirstKey::Meaning FirstKey::hear(const QEvent& event)
 {
     if (event.type() == QEvent::MouseButtonPress)
         hearClick(event);
-    if (event.type() == QEvent::InputMethod && isWriting(event))
+    // An accent alone waits for its letter. With it, the page that comes for the writing would be too late.
+    if (event.type() == QEvent::InputMethod && !static_cast<const QInputMethodEvent&>(event).commitString().isEmpty())
         return std::exchange(m_isAfterBlank, false) ? writingBehindBlank : writing;
     if (event.type() != QEvent::KeyPress)
         return reading;

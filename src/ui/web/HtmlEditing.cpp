@@ -458,6 +458,10 @@ bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
     // Whoever clicks a link twice would choose a word of what it has led to, and what he types would take its place.
     if (type == QEvent::MouseButtonDblClick && !m_isOn && m_firstKey.isOnLink())
         return true;
+    // The engine would make an end of an accent that waits for its letter.
+    if (type == QEvent::InputMethod && !m_isOn && isSignalConnected(wanted) &&
+        static_cast<const QInputMethodEvent*>(event)->commitString().isEmpty())
+        return true;
     if (!m_isOn && !beginWriting(*event) && !(isKey && isBehindOthers))
         return false;
 

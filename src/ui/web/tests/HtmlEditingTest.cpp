@@ -75,6 +75,7 @@ private slots:
     void undoingALinkTakesNoLetters();
     void aCorrectedReferenceLeadsWhereItSays_data();
     void aReferenceThatIsWholeAgainIsALink();
+    void anAccentFindsItsLetterInAnEmptyText();
     void aChapterIsALinkUnlessAVerseFollows_data();
     void aChapterIsALinkUnlessAVerseFollows();
     void aCorrectedReferenceLeadsWhereItSays();
@@ -1343,6 +1344,14 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
     QTest::keyClicks(keys, "x");
     QVERIFY(settle());
     QVERIFY2(this->html().contains("John 3:1"), qPrintable(this->html()));
+}
+
+/// Behind the line, the engine would forget the accent before its letter comes.
+void HtmlEditingTest::anAccentFindsItsLetterInAnEmptyText()
+{
+    m_editing->ShowText("<p><font size=\"3\"><br></font></p>");
+    QVERIFY(settle());
+    QTRY_COMPARE(evaluate(*m_view, "document.getSelection().focusNode.nodeName").toString(), "FONT");
 }
 
 void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
