@@ -41,7 +41,14 @@ function findPlace(place) {
         if (place === 0 && !isText && node.matches("td:empty, th:empty"))
             return [node, 0];
     }
-    return [getTextElement(), getTextElement().childNodes.length];
+    return findEnd();
+}
+
+/** Behind an empty last line, an accent would lose its letter. */
+function findEnd() {
+    const text = getTextElement();
+    const last = [...text.querySelectorAll("*")].at(-1);
+    return last?.nodeName === "BR" && !last.previousSibling ? [last.parentNode, 0] : [text, text.childNodes.length];
 }
 
 /** The letters of the text, and a sign for each element, so that places are numbers in it. */
@@ -124,8 +131,8 @@ let placeSettles = 0;
 function noteWritingPlace() {
     clearTimeout(placeSettles);
     placeSettles = setTimeout(() => {
-        const { focusNode, focusOffset } = document.getSelection();
-        if (!isReaderIn(getTextElement()) || isFolded())
+        const { focusNode, focusOffset, isCollapsed } = document.getSelection();
+        if (!isCollapsed || !isReaderIn(getTextElement()) || isFolded()) // what is marked may only be copied
             return;
         const left = getLetters().length - getPlace(focusNode, focusOffset);
         writingPlace = left ? `,${left}` : "";
@@ -135,10 +142,11 @@ function noteWritingPlace() {
 
 /** What the program keeps until he comes back: the text's address, the lines in sight, where he goes on, and the letters. */
 function tellReadersPlace() {
-    const { focusNode, focusOffset } = document.getSelection();
+    const { focusNode, focusOffset, isCollapsed } = document.getSelection();
     const letters = getLetters();
-    const isInWords = isReaderIn(getTextElement()) && letters.trim();
-    return [location.href, readingPlace || getLinesInSight(), isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
+    const isInWords = isCollapsed && isReaderIn(getTextElement()) && letters.trim();
+    const lines = (readingPlace || getLinesInSight()) + writingPlace;
+    return [location.href, lines, isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
 }
 
 /** Until he does something there: the text has no caret yet, and what he types stands behind the word, or its link. */
@@ -262,8 +270,7 @@ function comeToEnd({ key, shiftKey }) {
     const leadsOn = shiftKey ? /^(Arrow(Left|Up)|Home)$/.test(key) : /^(Arrow|Home|End)/.test(key) && !turnsPage;
     if (!isOwnText || !leadsOn)
         return false;
-    document.getSelection().selectAllChildren(getTextElement());
-    document.getSelection().collapseToEnd();
+    document.getSelection().collapse(...findEnd());
     if (shiftKey)
         window.scrollTo(0, scrollHeight);
     return true;

@@ -27,7 +27,8 @@ let isOwnText = false; // where keys lead the reader's caret, and letters would 
  * alone takes letters or lines, and with End the rest of the line: the browser itself goes on from there. The first word is that
  * of the reader's verse, or where the window begins. Escape ends it. */
 function beginSelection(event, getVerse = () => null) {
-    if (event.key === "Escape" && !event.target.isContentEditable)
+    const isPlace = isOwnText && document.getSelection().isCollapsed; // where he goes on
+    if (event.key === "Escape" && !event.target.isContentEditable && !isPlace)
         document.getSelection().removeAllRanges();
     const isStep = event.ctrlKey && !event.altKey && !isOwnText;
     const step = isStep && { ArrowLeft: -1, ArrowRight: 1 }[event.key];

@@ -658,6 +658,23 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So he loved</div>", patience);
     }
 
+    void whatWasOnlyMarkedToBeCopiedIsNoPlaceToWrite()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QString text("<div>So loved</div>");
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, "document.body.innerText.includes('loved')");
+        waitUntil(*m_window, "(getSelection().setBaseAndExtent(getTextElement(), 0, ...findPlace(4)), true)");
+        m_window->GoToSection(m_seventeen);
+        waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_seventeen));
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, "document.body.innerText.includes('loved')");
+        QTest::mouseClick(m_window->GetMainView(), Qt::LeftButton, {}, {1, 1}); // else it isn't his choice
+        write(*m_window, " us");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So loved us</div>", patience);
+    }
+
     void whoClicksTheItemThatHeReadsStaysAtItsLines()
     {
         QString text = QString("<div>line</div>").repeated(200);
