@@ -279,8 +279,10 @@ private:
     /// Return in a dialog means OK. Some desktops would have it open a list or set a tick.
     static bool isForDefaultButton(const QObject* field, const QEvent& event)
     {
+        if (event.type() != QEvent::KeyPress || !qobject_cast<QDialog*>(static_cast<const QWidget*>(field)->window()))
+            return false;
         const auto* const box = qobject_cast<const QComboBox*>(field);
-        if (event.type() != QEvent::KeyPress || (!isChoice(field) && (!box || box->isEditable())))
+        if (!isChoice(field) && (!box || box->isEditable()))
             return false;
         const int key = static_cast<const QKeyEvent&>(event).key();
         return key == Qt::Key_Return || key == Qt::Key_Enter;

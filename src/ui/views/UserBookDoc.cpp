@@ -139,7 +139,10 @@ void CLMUserBookDoc::AddContentsCommands()
         if (contents)
             contents->AddItem();
     };
-    AddCommand(addItemCommand, {.run = [add] { SlippedKeys::actUnlessWriting(add); },
+    const auto addUnlessWriting = [this, add] { // letters in the contents look for a name
+        m_contents->hasFocus() ? add() : SlippedKeys::actUnlessWriting(add);
+    };
+    AddCommand(addItemCommand, {.run = addUnlessWriting,
                                 .isEnabled = [this] { return m_contents->CanAddItem(); }});
     AddCommand(removeItemCommand, {.run = [this] { m_contents->RemoveItem(); },
                                    .isEnabled = [this] { return m_contents->CanRemoveItem(); }});
