@@ -26,9 +26,13 @@ bool isPointedHebrew(char16_t c)
     return c >= 0xFB1D && c <= 0xFB4F;
 }
 
-bool isStressAccent(char16_t c)
+/// Grave, acute and circumflex, and what no language needs to tell words apart: "Noël", "Moïse", "garçon".
+bool mayBeLeftOut(QChar mark, QChar letter)
 {
-    return c == 0x300 || c == 0x301 || c == 0x302;
+    const bool isStress = mark >= QChar(0x300) && mark <= QChar(0x302);
+    const bool isTrema = mark == QChar(0x308) && QStringLiteral("eiy").contains(letter, Qt::CaseInsensitive);
+    const bool isCedilla = mark == QChar(0x327) && letter.toLower() == u'c';
+    return isStress || isTrema || isCedilla;
 }
 
 /// The letter without the marks that don't count, `nothing` for such a mark itself.
@@ -42,7 +46,9 @@ char16_t withoutMarks(char16_t c)
     if (parts.size() < 2 || !parts[0].isLetter())
         return c;
     const bool isGreek = parts[0].script() == QChar::Script_Greek;
-    parts.removeIf([isGreek](QChar part) { return isGreek ? isMark(part.unicode()) : isStressAccent(part.unicode()); });
+    parts.removeIf([isGreek, first = parts[0]](QChar part) {
+        return isGreek ? isMark(part.unicode()) : mayBeLeftOut(part, first);
+    });
     const QString letter = parts.normalized(QString::NormalizationForm_C);
     return letter.size() == 1 ? letter[0].unicode() : c;
 }

@@ -1,5 +1,8 @@
 #include "locations/BookNamesAbroad.h"
 
+#include <QRegularExpression>
+#include <QStringList>
+
 namespace lm
 {
 
@@ -30,6 +33,18 @@ constexpr const char16_t* lists[] = {
     u"2 Thessaloniciens;1 Timothée;2 Timothée;Tite/Tt;Philémon;Hébreux/Hé;Jacques/Jc;1 Pierre;2 Pierre;1 Jean;"
     u"2 Jean;3 Jean;Jude;Apocalypse"};
 
+/// "Römer" is "Roemer" or "Romer" on other keyboards, and "Ésaïe" is "Esaie".
+QStringList spellings(const QString& name)
+{
+    static const QRegularExpression marks(QStringLiteral("[\\x{300}-\\x{36F}]"));
+    QString apart = name;
+    for (const auto& [letter, letters] : {std::pair(u'ä', "ae"), {u'ö', "oe"}, {u'ü', "ue"}})
+        apart.replace(letter, QLatin1String(letters));
+    QStringList all{name, apart, name.normalized(QString::NormalizationForm_D).remove(marks)};
+    all.removeDuplicates();
+    return all;
+}
+
 } // namespace
 
 const std::vector<BookNames>& bookNamesAbroad()
@@ -42,7 +57,8 @@ const std::vector<BookNames>& bookNamesAbroad()
             for (const QStringView called : list.split(u';')) {
                 ++book;
                 for (const QStringView name : called.split(u'/'))
-                    names.push_back({book, name.toString()});
+                    for (const QString& spelling : spellings(name.toString()))
+                        names.push_back({book, spelling});
             }
         }
         return all;

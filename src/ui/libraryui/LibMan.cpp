@@ -354,6 +354,16 @@ bool CLMLibMan::SelectBook(BookId book)
     return item != nullptr;
 }
 
+/// "Übungen" is found by "ubungen" and "uebungen", too: among titles nobody has to tell them apart.
+static QString spellings(const QString& title)
+{
+    static const QRegularExpression marks(QStringLiteral("[\\x{300}-\\x{36F}]"));
+    QString apart = title;
+    for (const auto& [letter, letters] : {std::pair(u'ä', "ae"), {u'ö', "oe"}, {u'ü', "ue"}, {u'ß', "ss"}})
+        apart.replace(letter, QLatin1String(letters), Qt::CaseInsensitive);
+    return title + u'\n' + title.normalized(QString::NormalizationForm_D).remove(marks) + u'\n' + apart;
+}
+
 std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text, bool matchCase, bool wholeWord,
                                                             std::optional<_EBookCategory> category) const
 {
@@ -372,7 +382,7 @@ std::vector<LMLibrary::BookPtr> CLMLibMan::FindBooksByTitle(const QString& text,
     }
     std::vector<LMLibrary::BookPtr> found;
     for (const LibraryItem* const item : m_tree->bookItems()) {
-        const QString title = fold(item->text(0));
+        const QString title = spellings(fold(item->text(0)));
         if ((!category || item->book()->CATEGORY == *category) &&
             std::ranges::all_of(words, [&title](const QRegularExpression& word) { return title.contains(word); }))
             found.push_back(item->book());

@@ -142,8 +142,7 @@ void CLMUserBookDoc::AddContentsCommands()
     const auto addUnlessWriting = [this, add] { // letters in the contents look for a name
         m_contents->hasFocus() ? add() : SlippedKeys::actUnlessWriting(add);
     };
-    AddCommand(addItemCommand, {.run = addUnlessWriting,
-                                .isEnabled = [this] { return m_contents->CanAddItem(); }});
+    AddCommand(addItemCommand, {.run = addUnlessWriting, .isEnabled = [this] { return m_contents->CanAddItem(); }});
     AddCommand(removeItemCommand, {.run = [this] { m_contents->RemoveItem(); },
                                    .isEnabled = [this] { return m_contents->CanRemoveItem(); }});
     AddCommand(editItemCommand,

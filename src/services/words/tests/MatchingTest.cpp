@@ -31,6 +31,8 @@ private slots:
         row("corazon", "corazón", WithDiacritics);
         row("ano", "año", Always);
         row("coeur", "cœur", WithDiacritics);
+        row("noel", "noël", WithDiacritics);
+        row("garcon", "garçon", WithDiacritics);
         row("λογος", "λόγος", WithDiacritics);
         row("λ\u03CCγος", "λ\u1F79γος", Never);
         row("λο\u0301γος", "λόγος", Never);
