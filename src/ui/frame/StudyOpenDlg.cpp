@@ -12,6 +12,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRandomGenerator>
+#include <QShortcut>
 
 using namespace lm;
 
@@ -74,6 +75,8 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
     m_open->setDefault(true);
     addButton(tr("Cancel"), QDialog::Rejected);
     connect(m_remove, &QPushButton::clicked, this, &CLMStudyOpenDlg::RemoveSelected);
+    connect(new QShortcut(QKeySequence::Delete, m_names, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+            m_remove, &QPushButton::click);
 
     FillStudyViewList();
     connect(m_names->selectionModel(), &QItemSelectionModel::selectionChanged, this, &CLMStudyOpenDlg::ShowSelection);

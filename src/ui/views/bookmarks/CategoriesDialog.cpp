@@ -6,6 +6,7 @@
 
 #include <QListWidget>
 #include <QPushButton>
+#include <QShortcut>
 #include <QVBoxLayout>
 
 namespace lm
@@ -58,6 +59,8 @@ CategoriesDialog::CategoriesDialog(QWidget* parent, CLMAnnotationStore& store)
     connect(m_list, &QListWidget::itemChanged, this, &CategoriesDialog::rename);
     connect(addition, &QPushButton::clicked, this, &CategoriesDialog::add);
     connect(m_delete, &QPushButton::clicked, this, &CategoriesDialog::remove);
+    connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+            m_delete, &QPushButton::click);
     load(0);
     m_list->setFocus();
 }
