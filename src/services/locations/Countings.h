@@ -21,6 +21,7 @@ struct Alias {
     Verse own;
     Verse usual;
     bool isTitle = false; ///< of the usual verse, which doesn't hold it
+    auto operator<=>(const Alias&) const = default;
 };
 
 /// The last verse of each chapter.

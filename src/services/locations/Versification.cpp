@@ -9,6 +9,7 @@
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <set>
 #include <unordered_map>
 
 using namespace sqlite3x;
@@ -162,6 +163,14 @@ struct CLMBookMap::Translation {
     {
         const auto isIn = [&](const Verse& verse) { return verse.book == chapter.b && verse.chapter == chapter.c; };
         return std::ranges::any_of(aliases, [&](const Alias& alias) { return isIn(alias.own) || isIn(alias.usual); });
+    }
+
+    std::set<Alias> aliasesOf(const Verse& verse) const
+    {
+        std::set<Alias> result;
+        std::ranges::copy_if(aliases, std::inserter(result, result.end()),
+                             [&](const Alias& alias) { return alias.own == verse; });
+        return result;
     }
 
     /// The verses of the usual numbering that this one is.
@@ -460,12 +469,12 @@ try {
     const Translation* from = find(verse.translation);
     const Translation* to = find(name);
     const Verse same{verse.b, verse.c, verse.v};
-    const std::vector<Verse> usual = from->toUsual(same);
     std::vector<Verse> places;
-    if (usual != std::vector{same} && usual == to->toUsual(same)) // neither counts it as most do, but both alike
+    const std::set<Alias> aliases = from->aliasesOf(same);
+    if (!aliases.empty() && aliases == to->aliasesOf(same)) // neither counts it as most do, but both alike
         places = {same};
     else
-        for (const Verse& one : usual)
+        for (const Verse& one : from->toUsual(same))
             std::ranges::copy(to->fromUsual(m_path, one, withTitle), std::back_inserter(places));
     std::ranges::sort(places);
     std::vector<BCV> result;

@@ -61,13 +61,13 @@ public:
             for (const unsigned last : verses)
                 chapters[{book, chapter++}] = last;
         };
-        if (name == "Hebrew count") { // with Psalms that have titles, and a title of two verses
+        if (name.starts_with("Hebrew count")) { // with Psalms that have titles, and a title of two verses
             count(19, {9, 9, 13, 11, 18, 10, 21}, 3);
             count(19, {9, 6}, 12);
             count(19, {21}, 51);
             count(29, {20, 27, 5, 21});
             count(39, {24, 0}, 3);
-        } else if (name == "Greek count") { // of the Psalms; Joel as usual
+        } else if (name.starts_with("Greek count")) { // of the Psalms; Joel as usual
             count(19, {39, 7,  9,  6,  7,  5,  11, 15, 51, 15, 10, 14, 32, 6,   10, 22, 12, 14, 9,  11, 13, 25, 11, 22,
                        23, 28, 13, 40, 23, 14, 18, 14, 12, 5,  27, 18, 12, 10,  15, 21, 23, 21, 11, 7,  9,  24, 14, 12,
                        12, 18, 14, 9,  13, 12, 11, 14, 20, 8,  36, 37, 6,  24,  20, 28, 23, 11, 13, 21, 72, 13, 20, 17,
@@ -75,7 +75,7 @@ public:
                        48, 43, 14, 31, 7,  10, 10, 9,  26, 9,  10, 2,  29, 176, 7,  8,  9,  4,  8,  5,  6,  5,  6,  8,
                        8,  3,  18, 3,  3,  21, 26, 9,  8,  24, 14, 10, 8,  12,  15, 21, 10, 11, 9},
                   9);
-        } else if (name == "Latin count") {
+        } else if (name.starts_with("Latin count")) {
             count(4, {15, 34}, 12);
             count(18, {35, 28, 25, 16}, 39);
             count(21, {17, 19, 11, 30}, 4);
@@ -404,6 +404,19 @@ private slots:
         QTEST(text(usual), "usual");
         QTEST(text(m_map.InTranslation(usual, bible.toStdString())), "back");
         QCOMPARE(m_map.GetVerses(own.translation, {own, own}).size(), 1u); // so it can be typed
+    }
+
+    void biblesThatCountAlikeHaveEachVerseAtItsPlace()
+    {
+        const OtherBibles books(m_map);
+        lm::BookLookup::setCurrent(&books);
+        const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
+        for (const std::string bible : {"Hebrew count", "Greek count", "Latin count"})
+            for (BCV verse : m_map.GetVerses(bible, {BCV(1, 0, 0), BCV(66, 0, 0)})) {
+                verse.translation = bible;
+                const BCVRange place{verse, verse};
+                QCOMPARE(text(m_map.InTranslation(place, bible + " of another")), text(std::vector{place}));
+            }
     }
 
     void aWholePsalmHasItsTitle()
