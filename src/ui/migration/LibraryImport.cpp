@@ -379,7 +379,8 @@ private:
 
     static bool isThere(const _sBook& book) { return isAddress(book.LOCATION) || QFile::exists(book.LOCATION); }
 
-    /// Another own book that the reader has removed lies there still, and his notes know it by this number.
+    /// Another own book that the reader has removed lies there still, and his notes know it by this number. So does one
+    /// that came from this book, if somebody has written in it since: both would go on with the same numbers of items.
     bool isOfRemoved(std::int32_t number, const _sBook& book) const
     {
         return book.CATEGORY == ebcUserBooks &&
@@ -387,7 +388,10 @@ private:
                    const LMUserBook::CSummaryInfo header(folder);
                    _sBook removed = book;
                    removed.LOCATION = header.GetDatabasePath();
-                   return header.GetBookId() == number && !comparison(book, find(book.LOCATION))(removed);
+                   const QString file = find(book.LOCATION);
+                   const bool isSame = m_isAskedFor ? fingerprintOf(removed.LOCATION) == fingerprintOf(file)
+                                                    : comparison(book, file)(removed); // it stays away
+                   return header.GetBookId() == number && !isSame;
                });
     }
 

@@ -783,6 +783,12 @@ private slots:
         const std::int32_t his = importAndRemove("his");
         QVERIFY(importAndRemove("hers") != his);
         QCOMPARE(importAndRemove("his"), his);
+
+        // He has written in it before he removed it.
+        for (const QString& folder : lm::findOwnBooks(CLMAppPaths().GetBooksFolder()))
+            if (LMUserBook::CSummaryInfo(folder).GetBookId() == his)
+                LMUserBook::CLMUserBookManager(folder + "/KD4.udf").InsertSection(0, "Two");
+        QVERIFY(importAndRemove("his") != his);
     }
 
     void anOwnBookThatWasRemovedIsCountedOnce()
