@@ -152,6 +152,11 @@ private:
         while (isWildcard(peek()))
             ++m_at;
         const QChar first = peek();
+        // "*:N-GSM" is any word of that form, which is the tag alone.
+        if (m_modes.greek && first == u':' && m_at > start && m_query[m_at - 1] == u'*' && isTagCharacter(peek(1))) {
+            ++m_at;
+            return readTerm(term);
+        }
         m_at = start;
 
         term = {};

@@ -83,19 +83,18 @@ QWidget* CLMGreekSearchDialog::MakeFields()
     return fields;
 }
 
-/// Behind a word, a tag asks for that form of it.
+/// Right behind a word, a tag asks for that form of it; behind a blank it is the next one.
 void CLMGreekSearchDialog::AddTag()
 {
     CLMTagDialog dialog(this);
     if (dialog.exec() != Accepted)
         return;
-    const QString query = m_query->currentText().trimmed();
+    const QString query = m_query->currentText();
     if (endsInGreekWord(query)) {
         m_lemma->setChecked(true);
-        m_query->setEditText(query);
         AppendText(u':' + dialog.GetTag());
     } else {
-        AppendText((query.isEmpty() ? QString() : QStringLiteral(" ")) + dialog.GetTag());
+        AppendText((query.endsWith(u' ') ? QString() : QStringLiteral(" ")) + dialog.GetTag());
     }
 }
 

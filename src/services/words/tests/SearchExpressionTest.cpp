@@ -68,6 +68,7 @@ private slots:
         row("λόγος N-GSM V??A", "2:λόγος 3:N-GSM 3~V??A", greek);
         row("λόγος AND N-GSM", "4:λόγος AND 3:N-GSM", lemma);
         row("λόγος : N-GSM θεός", "5:λόγος|N-GSM 4:θεός", lemma);
+        row("λόγος *:N-GSM", "4:λόγος 3:N-GSM", lemma);
         row("Love, joy (never)", "1:Love 1:joy (1:never)", titles);
         row("the LORD, my shepherd", "1:the 1:LORD 1:my 1:shepherd", phrase);
         row("* πίστεως ?* Χριστοῦ", "2~* 2:πίστεως 2~?* 2:Χριστοῦ", phrase);

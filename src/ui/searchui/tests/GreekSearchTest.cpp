@@ -126,6 +126,10 @@ private slots:
         answerDialog([](QDialog& dialog) {
             // Latin letters become Greek ones in the field that was used last, and write over what is selected there.
             auto* const query = dialog.findChild<QLineEdit*>();
+            query->setText("ἐν ὁ "); // the form of the next word
+            answerDialog([](QDialog& tags) { tags.accept(); });
+            click(dialog, "Friberg T&ag...");
+            QCOMPARE(query->text(), "ἐν ὁ N");
             query->setText("λόγος");
             query->selectAll();
             dialog.findChild<QTabWidget*>()->setCurrentIndex(1);
