@@ -328,6 +328,8 @@ BCV GetReadersPassage()
             verse = place->GetReference()->GetRange().start;
         else if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get()))
             verse = parallel->GetBCV();
+        else if (const auto* const reading = dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
+            verse = reading->GetPassages().empty() ? BCV() : reading->GetPassages().front().start;
         if (verse.b)
             return verse;
     }

@@ -160,6 +160,13 @@ void CLMDrpDoc::OnSync(const CLMLocationPtr& location, bool)
         m_window->page()->Navigate(location->GetURL());
 }
 
+std::optional<CLMStudyViewEntry> CLMDrpDoc::CreateStudyViewEntry() const
+{
+    auto entry = PageDocument::CreateStudyViewEntry();
+    entry->m_strURL.clear();
+    return entry;
+}
+
 QString CLMDrpDoc::GetPaperTitle() const
 {
     const QString day = m_window->schedule()->GetSelectedRangeText().section(QStringLiteral(" ("), 0, 0);

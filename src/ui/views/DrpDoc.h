@@ -63,7 +63,7 @@ public:
     /// Shows a reading, whatever the user's mode for following others is.
     void OnSync(const CLMLocationPtr& location, bool force) override;
     /// Without an address: the next start opens at the reading of its own day.
-    std::string GetURL() const override { return {}; }
+    std::optional<CLMStudyViewEntry> CreateStudyViewEntry() const override;
     /// The day: each has a sheet of its own.
     QString GetPaperTitle() const override;
     void Refresh() override;

@@ -17,21 +17,22 @@ namespace lm
 namespace
 {
 
+std::shared_ptr<CLMBookLocation> atVerse(const BCV& verse)
+{
+    return verse.IsEmpty() ? nullptr : std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
+}
+
 /// Null for a place that isn't about verses.
 std::shared_ptr<CLMBookLocation> passageOf(const CLMLocationPtr& location)
 {
-    const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get());
-    const auto place = parallel ? std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(parallel->GetBCV()))
-                                : std::dynamic_pointer_cast<CLMBookLocation>(location);
+    if (const auto* const parallel = dynamic_cast<const CLMParallelLocation*>(location.get()))
+        return atVerse(parallel->GetBCV());
+    if (const auto* const reading = dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
+        return reading->GetPassages().empty() ? nullptr : atVerse(reading->GetPassages().front().start);
+    const auto place = std::dynamic_pointer_cast<CLMBookLocation>(location);
     const bool isPassage = place && place->GetReference()->GetKind() == CLMBookReference::Kind::Verses &&
                            !place->GetReference()->GetRange().start.IsEmpty();
     return isPassage ? place : nullptr;
-}
-
-std::shared_ptr<CLMBookLocation> readersPassage()
-{
-    const BCV verse = GetReadersPassage();
-    return verse.IsEmpty() ? nullptr : std::make_shared<CLMBookLocation>(std::make_shared<CLMBookReference>(verse));
 }
 
 } // namespace
@@ -39,13 +40,13 @@ std::shared_ptr<CLMBookLocation> readersPassage()
 PassagePane::PassagePane()
 {
     LM::services().m_syncObject->Register(this);
-    m_awaited = readersPassage();
+    m_awaited = atVerse(GetReadersPassage());
     // The windows of a study view come with places of their own, and tell nobody.
     if (const MainWindow* const window = MainWindow::get())
         connect(&window->documents(), &Documents::opened, this, [this, window] {
             if (window->documents().all().size() == 1)
                 QTimer::singleShot(0, this, [this] {
-                    if (const auto place = readersPassage())
+                    if (const auto place = atVerse(GetReadersPassage()))
                         follow(place);
                 });
         });

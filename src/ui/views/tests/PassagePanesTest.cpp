@@ -137,6 +137,8 @@ private slots:
         QCOMPARE(pane.shown, 2);
         goTo(std::make_shared<CLMParallelLocation>(BCV(43, 3, 16)));
         QCOMPARE(pane.shown, 3);
+        goTo(std::make_shared<CLMDrpRangeLocation>(std::vector{BCVRange{BCV(19, 9, 1), BCV(19, 9, 20)}}, lm::BookId()));
+        QCOMPARE(pane.shown, 4);
     }
 
     void notesAndBookmarksLeadToPassages()
