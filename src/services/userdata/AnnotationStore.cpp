@@ -1,6 +1,7 @@
 #include "userdata/AnnotationStore.h"
 
 #include "books/Subjects.h"
+#include "userdata/ClosedHtml.h"
 #include "userdata/HighlightWords.h"
 #include "userdata/NoteWords.h"
 #include "userdata/Outline.h"
@@ -54,7 +55,9 @@ std::string joinBelow(const std::string& text, const std::string& next, const st
         return text;
     if (holds(next, text))
         return next;
-    return text + "<!--" + made + "-->" + (next.starts_with("<p") ? next : "<div>" + next + "</div>");
+    const std::string below = lm::closedHtml(next);
+    return lm::closedHtml(text) + "<!--" + made + "-->" +
+           (below.starts_with("<p") ? below : "<div>" + below + "</div>");
 }
 
 /// The same key may mean another section in another printing, and -1 means none.

@@ -267,6 +267,15 @@ private slots:
         row("one holds the other", "<p>God</p>", "<p>So</p><p>God</p>", "<p>So</p><p>God</p>");
         row("one begins as the other", "<p>God loved</p>", "<p>God</p>", "<p>God loved</p><!--2021--><p>God</p>");
         row("a word that tags have", "<p>God</p>", "p", "<p>God</p><!--2021--><div>p</div>");
+        row("a title without an end", "<title>x", "<p>God</p>", "<div><title>x</title></div><!--2021--><p>God</p>");
+        row("a tag cut off", "<p>so <a href=\"lm://b", "<p>God</p>",
+            "<div><p>so <a href=\"lm://b\"></a></p></div><!--2021--><p>God</p>");
+        row("a link without an end", "<p>God</p>", "<a href=\"x\">loved",
+            "<p>God</p><!--2021--><div><div><a href=\"x\">loved</a></div></div>");
+        const QString deep = QStringLiteral("<font>God ").repeated(400);
+        QTest::newRow("hundreds of them")
+            << deep << QStringLiteral("<p>loved</p>")
+            << "<p>" + QStringLiteral("God ").repeated(400).trimmed() + "</p><!--2021--><p>loved</p>";
     }
 
     void notesThatMeetAtOneSectionAreJoined()
