@@ -8,6 +8,7 @@
 #include "userdata/NoteWords.h"
 #include "userdata/OwnBookNotes.h"
 #include "userdata/UserData.h"
+#include "words/HtmlWords.h"
 #include "words/TextIn.h"
 
 #include <QDir>
@@ -89,6 +90,26 @@ std::string missingIn(const std::string& mine, const std::string& his)
             missing += paragraph;
     }
     return missing.toStdString();
+}
+
+/// Each has written on behind what both say. Where most of it is the same, one has only changed it.
+bool haveBothGoneOn(const std::string& mine, const std::string& his)
+{
+    constexpr std::ptrdiff_t few = 3; // such as another time or number
+    const auto wordsOf = [](const std::string& text) {
+        QStringList words;
+        for (const LMUserBook::_sWordEntry& entry : TokenizeHtmlWords(QString::fromStdString(text), true))
+            words += entry.word;
+        return words;
+    };
+    const QStringList my = wordsOf(mine), their = wordsOf(his);
+    const auto [myNext, theirNext] = std::ranges::mismatch(my, their);
+    const auto isMine = [next = myNext, &my](const QString& word) {
+        return std::find(next, my.end(), word) != my.end();
+    };
+    const std::ptrdiff_t added = their.end() - theirNext;
+    return myNext != my.begin() && myNext != my.end() && added >= few &&
+           2 * std::count_if(theirNext, their.end(), isMine) < added;
 }
 
 /// Both in one connection: the user's own is "main", the other one "old".
@@ -284,11 +305,13 @@ private:
                                 "where SECTIONKEY < 0 and added.PKID <> ?1 and added.CREATED = ?2");
         for (sqlite3_cursor other = added.bind_all(row.get_int(0), part.made).execute_reader(); other.read();)
             leaveOut(other.get_string(0));
-        const bool isLater = row.get_int(2) != 0;
-        const bool isShortened = missing.empty() && row.get_int(3) != 0 &&
-                                 partsOf({{}, row.get_string(1)}).size() == 1 &&
-                                 !isTextIn(row.get_string(1), part.text);
-        return {row.get_int(0), missing, !missing.empty() && isLater, isShortened};
+        const std::vector<NotePart> parts = partsOf({{}, row.get_string(1)});
+        const bool differs =
+            !missing.empty() && row.get_int(2) != 0 &&
+            std::ranges::none_of(parts, [&](const NotePart& here) { return haveBothGoneOn(here.text, part.text); });
+        const bool isShortened =
+            missing.empty() && row.get_int(3) != 0 && parts.size() == 1 && !isTextIn(row.get_string(1), part.text);
+        return {row.get_int(0), missing, differs, isShortened};
     }
 
     /// At the place of that note, which is in one of the two.

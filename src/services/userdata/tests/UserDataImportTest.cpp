@@ -295,6 +295,44 @@ private slots:
                  m_store.GetNotesInRange(BookId(7)).front().GetText());
     }
 
+    /// On two computers: what was written first isn't taken for something that was deleted here since.
+    void whatWasWrittenOnOnBothSidesComes_data()
+    {
+        QTest::addColumn<QString>("mine"); // the later one
+        QTest::addColumn<QString>("his");
+        QTest::addColumn<QString>("now");
+        const auto row = [](const char* name, const char* mine, const char* his, const char* now) {
+            QTest::newRow(name) << QString(mine) << QString(his) << QString(now);
+        };
+        row("a paragraph each", "<p>Read it!</p><p>To the choir, too?</p>",
+            "<p>Read it!</p><p>Pablo: good for Easter</p>", "Read it! To the choir, too? Pablo: good for Easter");
+        row("a sentence each", "<p>Read it! To the choir, too?</p>", "<p>Read it! Pablo: good for Easter</p>",
+            "Read it! To the choir, too? Read it! Pablo: good for Easter");
+        row("corrected", "<p>Read it on Sunday at five to all</p>", "<p>Read it on Monday at five to all</p>",
+            "Read it on Sunday at five to all");
+        row("another number", "<p>Read it. Song 5</p>", "<p>Read it. Song 6</p>", "Read it. Song 5");
+        row("deleted", "<p>Read it!</p>", "<p>Read it!</p><p>Pablo: good for Easter</p>", "Read it!");
+    }
+    void whatWasWrittenOnOnBothSidesComes()
+    {
+        QFETCH(QString, mine);
+        QFETCH(QString, his);
+        QFETCH(QString, now);
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        for (const auto& [file, text, changed] : {std::tuple(own(), mine, "2031"), {other(), his, "2030"}}) {
+            sqlite3x::sqlite3_connection database(file, sqlite3x::sqlite3_connection::Access::existing);
+            lm::changeRows(database, "update NOTES set TEXT = ?, CHANGED = ?", text.toStdString(), changed);
+        }
+        for (int time = 0; time < 2; ++time) {
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            m_store.JoinNotes();
+            const std::string text = m_store.GetNotesInRange(BookId(7)).front().GetText();
+            QCOMPARE(HtmlToPlainText(QString::fromStdString(text)).simplified(), now);
+            QCOMPARE(merged.differs.empty(), now.contains("Pablo"));
+        }
+    }
+
     void marksFollowTheirBook()
     {
         CLMAnnotationStore old;
