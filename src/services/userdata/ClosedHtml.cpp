@@ -17,9 +17,9 @@ namespace
 XmlDocument parseBlock(const std::string& html)
 {
     const std::string page = "<html><body><div>" + html;
-    return XmlDocument(htmlReadMemory(page.data(), int(page.size()), nullptr, "UTF-8",
-                                      HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING |
-                                          HTML_PARSE_NONET));
+    return XmlDocument(
+        htmlReadMemory(page.data(), int(page.size()), nullptr, "UTF-8",
+                       HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET));
 }
 
 /// Null in a text that nothing can be made of.
@@ -52,9 +52,9 @@ std::string closedHtml(const std::string& html)
             htmlNodeDump(buffer.get(), document.get(), block);
     const std::string closed = reinterpret_cast<const char*>(xmlBufferContent(buffer.get()));
     // The parser gives up where hundreds of elements are open.
-    return isTextIn(html, closed) ? closed
-                                  : "<p>" + HtmlToPlainText(QString::fromStdString(html)).toHtmlEscaped().toStdString() +
-                                        "</p>";
+    return isTextIn(html, closed)
+               ? closed
+               : "<p>" + HtmlToPlainText(QString::fromStdString(html)).toHtmlEscaped().toStdString() + "</p>";
 }
 
 } // namespace lm
