@@ -47,6 +47,17 @@ function getSelectedTexts(range) {
     return columns.size ? meant.filter(({ column }) => columns.has(column)) : meant;
 }
 
+/** Which verses they are: ", John 3:16-18". Empty for other texts. */
+function getPassageHtml(texts) {
+    const verses = texts.map(({ cell }) => cell.dataset.name).filter(name => name);
+    if (!verses.length)
+        return "";
+    const [first, last] = [verses[0], verses.at(-1)];
+    const chapter = first.slice(0, first.lastIndexOf(":") + 1);
+    const end = first === last ? "" : `-${last.startsWith(chapter) ? last.slice(chapter.length) : last}`;
+    return `<span class="versesOfColumn">, ${first}${end}</span>`;
+}
+
 /** One book's text as it is; of several a table that says which is which. */
 function getColumnsHtml(texts) {
     const names = [...document.querySelectorAll(".parallel h4")];
@@ -59,7 +70,8 @@ function getColumnsHtml(texts) {
         found?.text.querySelector("h4")?.remove();
         return found?.text.outerHTML ?? "<td></td>";
     }));
-    rows.unshift(columns.map(column => `<td><b>${names[column].innerHTML}</b></td>`));
+    rows.unshift(columns.map(column =>
+        `<td><b>${names[column].innerHTML}${getPassageHtml(texts.filter(text => text.column === column))}</b></td>`));
     return `<table class="columnsOfBooks" cellpadding="6">${rows.map(cells => `<tr>${cells.join("")}</tr>`).join("")}</table>`;
 }
 

@@ -60,6 +60,7 @@ function nameCells(table) {
 
 function getRangeText(range, isLeftOut = isRaisedNumber) {
     const holder = getContents(range);
+    holder.querySelectorAll(".versesOfColumn").forEach(verses => verses.remove());
     holder.querySelectorAll(":scope > .columnsOfBooks").forEach(nameCells);
     holder.querySelectorAll("#lemma, #morphology").forEach(form => form.remove());
     [...holder.querySelectorAll("sup")].filter(isLeftOut).forEach(raised => raised.remove());

@@ -19,6 +19,7 @@ class ReadingPage : public CLMHtmlView
 {
 public:
     void Navigate(const std::string& url) override;
+    bool ShowsBible() const override { return true; }
     void ReadingPlaceChanged(const std::string& place) override { m_place.Note(place); }
     std::string GetReadingPlace() override { return m_place.Get(); }
     void SetReadingPlace(std::string place) { m_place.Set(std::move(place)); }

@@ -163,7 +163,9 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
             const std::string text = lm::passageOf(*book, {wanted, wanted});
             // What this Bible has as one verse may be several in the others, and the other way round.
             const bool isAbove = hasVerse(above, text);
-            column.verses.push_back(isAbove ? std::string() : book->MarkLanguage(withoutCommonIndent(text)));
+            const auto key = isAbove ? std::nullopt : book->GetStructure()->FindKey(CLMBookReference(wanted), true);
+            column.verses.push_back({isAbove ? std::string() : book->MarkLanguage(withoutCommonIndent(text)),
+                                     key ? book->GetStructure()->GetTitle(*key).toStdString() : std::string()});
             if (!text.empty())
                 rows = std::max(rows, column.verses.size());
             if (!isAbove)
@@ -205,7 +207,8 @@ std::string CLMParallelHtmlBuilder::BuildVerseTable() const
                 verse.set("WANTED", "1");
             for (std::size_t i = first; i < end; ++i) {
                 TemplateValues text;
-                text.set("TEXT", bibles[i].verses[row]);
+                text.set("TEXT", bibles[i].verses[row].text);
+                text.set("NAME", escaped(bibles[i].verses[row].name));
                 verse.addRow("TEXTS", std::move(text));
             }
             table.addRow("VERSES", std::move(verse));

@@ -33,10 +33,14 @@ private:
     using Texts = std::vector<Text>;
     enum class Kind { Bible, Reference };
 
+    struct Verse {
+        std::string text;
+        std::string name; ///< as "John 3:16"
+    };
     /// What a Bible has for the page; no text where it lacks a verse.
     struct Column {
         std::shared_ptr<const CLMBookInformation> book;
-        std::vector<std::string> verses;
+        std::vector<Verse> verses;
         std::uint32_t chapter; ///< as it counts them itself
     };
 

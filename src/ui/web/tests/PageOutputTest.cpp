@@ -229,8 +229,8 @@ void PageOutputTest::booksSideBySideAreCopiedByBook_data()
     QTest::addColumn<int>("last");
     QTest::addColumn<QString>("text");
     QTest::newRow("down one column") << 4 << 7 << "two five";
-    QTest::newRow("across") << 4 << 9 << "KJV\ntwo\nfive six\n\nWEB\nthree four\nseven";
-    QTest::newRow("all") << 1 << 10 << "KJV\none two\nfive six\n\nWEB\nthree four\nseven eight";
+    QTest::newRow("across") << 4 << 9 << "KJV\ntwo\nfive six\n\nWEB, John 3:16-17\nthree four\nseven";
+    QTest::newRow("all") << 1 << 10 << "KJV\none two\nfive six\n\nWEB, John 3:16-17\nthree four\nseven eight";
 }
 
 void PageOutputTest::booksSideBySideAreCopiedByBook()
@@ -239,7 +239,8 @@ void PageOutputTest::booksSideBySideAreCopiedByBook()
     QFETCH(int, last);
     CLMHtmlView view;
     QVERIFY(showPage(view, lm::makePage("<table class=parallel><tr><td><h4>KJV</h4><td><h4>WEB</h4>"
-                                        "<tr><td>one two<td>three four<tr><td>five six<td>seven eight</table>")
+                                        "<tr><td>one two<td data-name='John 3:16'>three four"
+                                        "<tr><td>five six<td data-name='John 3:17'>seven eight</table>")
                                ->bytes()));
     QTEST(
         evaluate(view, QString("document.getSelection().addRange(getWordRange(%1, %2)); getSelectionToCopy()[1].trim()")
