@@ -661,7 +661,9 @@ function beginStep(event) {
 
 /** However often he clicks behind a line or below the text, he wants to write on there. The engine would mark the line. */
 function stayBehindWords(event) {
-    const place = event.detail > 1 && event.button === 0 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
+    const isElsewhere = event.clientX >= document.documentElement.clientWidth // the bar that scrolls it
+        || (editedText.isContentEditable && !editedText.contains(event.target)); // see stayInText()
+    const place = event.detail > 1 && event.button === 0 && !isElsewhere ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
     const { startContainer: text, startOffset } = place ?? {};
     if (text?.nodeType !== Node.TEXT_NODE)
         return;
@@ -695,7 +697,7 @@ function keepCaret(event) {
 
 document.addEventListener("mousedown", stayInText);
 editedText.addEventListener("mousedown", keepCaret);
-editedText.addEventListener("mousedown", stayBehindWords);
+document.addEventListener("mousedown", stayBehindWords); // a text that is only shown ends with its last line
 editedText.addEventListener("dblclick", stayBetweenWords);
 for (const name of ["mousedown", "click"]) // between them the engine puts the caret somewhere
     editedText.addEventListener(name, selectPicture);
