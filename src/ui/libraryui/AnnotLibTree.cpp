@@ -110,14 +110,14 @@ void CLMAnnotLibTree::Reload()
 }
 
 /// The catalogue knows what a book is called, so none need be opened. One that was removed keeps its notes.
-QString CLMAnnotLibTree::NameBook(lm::BookId id) const
+QString CLMAnnotLibTree::NameBook(lm::BookId id, LMLibrary::CLibrary& library, const CLMAnnotationStore& notes)
 {
-    if (const LMLibrary::BookPtr book = m_library.FindBook(id))
+    if (const LMLibrary::BookPtr book = library.FindBook(id))
         return lm::listedName(*book);
-    if (const LMLibrary::BookPtr removed = m_library.FindRemovedBook(id))
+    if (const LMLibrary::BookPtr removed = library.FindRemovedBook(id))
         return tr("%1 (not in the library)").arg(lm::listedName(*removed));
     // Notes of a colleague come without the names of the books that she writes.
-    for (const CLMAnnotationStore::NotePlace& note : m_notes.GetNotePlaces(id))
+    for (const CLMAnnotationStore::NotePlace& note : notes.GetNotePlaces(id))
         if (const QString name = nameSubject(note.subject); !name.isEmpty())
             return tr("\"%1\", of a book that is not in the library").arg(name);
     return tr("A book that is not in the library");
@@ -125,7 +125,8 @@ QString CLMAnnotLibTree::NameBook(lm::BookId id) const
 
 QTreeWidgetItem* CLMAnnotLibTree::AddBook(lm::BookId id)
 {
-    QTreeWidgetItem* const item = addItem(m_root, NameBook(id), TreeIcon::sections, QVariant::fromValue(Entry{id}));
+    QTreeWidgetItem* const item =
+        addItem(m_root, NameBook(id, m_library, m_notes), TreeIcon::sections, QVariant::fromValue(Entry{id}));
     expectChildren(item);
     return item;
 }
@@ -140,7 +141,7 @@ void CLMAnnotLibTree::NameBooks()
             books.push_back(book);
             items.push_back(m_root->child(i));
         } else {
-            m_root->child(i)->setText(0, NameBook(entryOf(m_root->child(i)).book));
+            m_root->child(i)->setText(0, NameBook(entryOf(m_root->child(i)).book, m_library, m_notes));
         }
     const std::vector<QString> names = lm::listedNames(books);
     for (std::size_t i = 0; i < items.size(); ++i)

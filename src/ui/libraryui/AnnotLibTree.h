@@ -23,6 +23,8 @@ public:
     void Reload();
     /// As the library calls them now.
     void NameBooks();
+    /// What a book with notes is called, be it in the library or not.
+    static QString NameBook(lm::BookId book, LMLibrary::CLibrary& library, const CLMAnnotationStore& notes);
     /// Selects the note and tells nobody.
     void SyncToNote(const CLMNote& note);
     /// The note that is selected; nothing for a book.
@@ -51,7 +53,6 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
-    QString NameBook(lm::BookId book) const;
     QTreeWidgetItem* AddBook(lm::BookId book);
     void FillBook(QTreeWidgetItem* item);
     void AddNote(const CLMNote& note);

@@ -1,6 +1,6 @@
 #include "libraryui/LibrarySelectCtrl.h"
 
-#include "libraryui/BookNames.h"
+#include "libraryui/AnnotLibTree.h"
 #include "userdata/AnnotationStore.h"
 
 #include <algorithm>
@@ -70,20 +70,25 @@ void CLMLibrarySelectCtrl::FillChildren(std::uint32_t folder, QTreeWidgetItem* p
     for (const LMLibrary::_sBook& book : content->books)
         if (IsSearchable(book.CATEGORY) && m_choice(book))
             books.push_back(std::make_shared<LMLibrary::_sBook>(book));
-    for (const NamedBook& book : listByName(books)) {
-        QTreeWidgetItem* const item = addItem(parent, book.name, TreeIcon::book, int(book.id));
-        item->setCheckState(0, Qt::Unchecked);
-        m_books[book.id] = item;
-    }
+    for (const NamedBook& book : listByName(books))
+        AddBook(parent, book);
     parent->sortChildren(0, Qt::AscendingOrder);
+}
+
+void CLMLibrarySelectCtrl::AddBook(QTreeWidgetItem* parent, const NamedBook& book)
+{
+    QTreeWidgetItem* const item = addItem(parent, book.name, TreeIcon::book, int(book.id));
+    item->setCheckState(0, Qt::Unchecked);
+    m_books[book.id] = item;
 }
 
 void CLMLibrarySelectCtrl::SetCheckedBooks(const std::vector<BookId>& books)
 {
     std::set<std::int32_t> chosen;
-    for (const BookId id : books)
-        if (const LMLibrary::BookPtr book = m_library.FindBook(id)) // perhaps in another edition by now
-            chosen.insert(book->BOOKID);
+    for (const BookId id : books) {
+        const LMLibrary::BookPtr book = m_library.FindBook(id); // perhaps in another edition by now
+        chosen.insert(book ? book->BOOKID : id);
+    }
     for (const auto& [id, item] : m_books) {
         const bool isChecked = chosen.contains(id);
         item->setCheckState(0, isChecked ? Qt::Checked : Qt::Unchecked);
@@ -133,4 +138,7 @@ CLMAnnotSelectCtrl::CLMAnnotSelectCtrl(LMLibrary::CLibrary& library, const CLMAn
           },
           parent)
 {
+    for (const BookId book : notes.GetNotedBooks())
+        if (!library.FindBook(book))
+            AddBook(invisibleRootItem(), {CLMAnnotLibTree::NameBook(book, library, notes), book});
 }

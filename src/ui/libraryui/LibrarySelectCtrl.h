@@ -2,6 +2,7 @@
 
 #include "kit/Tree.h"
 #include "library/Library.h"
+#include "libraryui/BookNames.h"
 
 #include <functional>
 
@@ -34,6 +35,7 @@ protected:
     using Choice = std::function<bool(const LMLibrary::_sBook&)>;
     /// Only books that the choice takes, and the folders that lead to them.
     CLMLibrarySelectCtrl(LMLibrary::CLibrary& library, Choice choice, QWidget* parent);
+    void AddBook(QTreeWidgetItem* parent, const lm::NamedBook& book);
     /// No window follows this list: the keys may begin at its first row.
     void focusInEvent(QFocusEvent* event) override { QTreeWidget::focusInEvent(event); }
 
@@ -46,7 +48,7 @@ private:
     std::map<std::uint32_t, QTreeWidgetItem*> m_folders;
 };
 
-/// The same for the books about which the user has made notes.
+/// The same for the books about which the user has made notes. Those that the library lacks stand below its folders.
 class CLMAnnotSelectCtrl : public CLMLibrarySelectCtrl
 {
     Q_OBJECT

@@ -3,6 +3,7 @@
 #include "base/TextOrder.h"
 #include "kit/WholeText.h"
 #include "library/Library.h"
+#include "libraryui/AnnotLibTree.h"
 #include "libraryui/BookNames.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
@@ -254,6 +255,8 @@ void ResultModel::addNotes(const SectionList& notes)
     for (auto& [book, hits] : books) {
         // The notes can be read without their book.
         Group group = openGroup(BookId(book));
+        if (!std::exchange(group.problem, {}).isEmpty())
+            group.caption = CLMAnnotLibTree::NameBook(BookId(book), m_library, m_notes);
         std::ranges::stable_sort(hits, {}, &ResultHit::section);
         group.hits = std::move(hits);
         add(std::move(group));

@@ -793,6 +793,21 @@ private slots:
         QTRY_VERIFY(FindDocView<CLMLanternistView>(GetActiveDocument())->IsReaderInNotes());
     }
 
+    void notesOnABookThatIsGoneAreFound()
+    {
+        CLMNote note({BookId(999), 3}, "<p>For Saturday</p>");
+        QVERIFY(services().m_annotations->UpdateNote(note));
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "saturday");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchNotesCommand);
+        QTRY_COMPARE(rows(GetActiveDocument()), (QStringList{"A book that is not in the library", ""}));
+        const QModelIndex hit = FindDocView<CLMSearchResultView>(GetActiveDocument())->currentIndex();
+        QCOMPARE(hit.data(ResultModel::previewRole).toString(), "For Saturday");
+        QVERIFY(services().m_annotations->DeleteNote(note));
+    }
+
     void subjectsAreSearchedForInOneBook()
     {
         answerDialog([](QDialog& dialog) {
