@@ -153,10 +153,13 @@ public:
                 if (!here.missing.empty())
                     missing.push_back({part.made, here.missing});
             }
-            if (differs || (isShortened && missing.empty()))
-                m_merged.differs.push_back(number);
-            else
+            if (differs || (isShortened && missing.empty())) {
+                std::string& text = m_merged.differs[number];
+                for (const NotePart& part : missing)
+                    text += part.text;
+            } else {
                 ++(missing.empty() ? m_merged.known : m_merged.notes);
+            }
             if (number == 0) {
                 number = addNote("old", note, whole);
                 if (isForeign) // followOwnBook() finds its item

@@ -16,6 +16,7 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/PlanDatabase.h"
 #include "userdata/UserDataImport.h"
+#include "words/HtmlWords.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -45,20 +46,30 @@ QString nameFirst(const QStringList& names, qsizetype count)
     return names.mid(0, mostNames).join(QStringLiteral("; ")) + (count > mostNames ? QStringLiteral("; …") : QString());
 }
 
-/// The first of them, by their places.
-QString nameNotes(const std::vector<std::int32_t>& notes)
+/// By its place.
+QString nameNote(std::int32_t number)
 {
-    QStringList names;
-    for (const std::int32_t number : notes | std::views::take(mostNames)) {
-        const std::optional<CLMNote> note = services().m_annotations->GetNote(number);
-        const CLMBookPtr book = note ? services().m_bookCache->GetBook(note->GetBookId()) : nullptr;
-        const QString title =
-            book ? QString::fromStdString(book->GetInformation()->GetTitle()) : Import::tr("A book that is gone");
-        names += book && note->GetSectionKey() >= 0
-                     ? title + QStringLiteral(", ") + GetSectionName(*book->GetStructure(), note->GetSectionKey())
-                     : title;
+    const std::optional<CLMNote> note = services().m_annotations->GetNote(number);
+    const CLMBookPtr book = note ? services().m_bookCache->GetBook(note->GetBookId()) : nullptr;
+    const QString title =
+        book ? QString::fromStdString(book->GetInformation()->GetTitle()) : Import::tr("A book that is gone");
+    return book && note->GetSectionKey() >= 0
+               ? title + QStringLiteral(", ") + GetSectionName(*book->GetStructure(), note->GetSectionKey())
+               : title;
+}
+
+/// What the other notes say beyond those here can be copied out of the report.
+void tellOtherNotes(const std::map<std::int32_t, std::string>& notes, const QString& userData, ImportPart& part)
+{
+    constexpr int most = 50; // of an old backup there may be thousands
+    part.problems.push_back(Import::tr("Notes that you have here with another text: %1. They stay as they are here; "
+                                       "the other text is still in %2.")
+                                .arg(QString::number(notes.size()), QDir::toNativeSeparators(userData)));
+    for (const auto& [note, text] : notes | std::views::take(most)) {
+        const QString words = HtmlToPlainText(QString::fromStdString(text));
+        part.problems.push_back(words.isEmpty() ? nameNote(note)
+                                                : Import::tr("%1; only there: %2").arg(nameNote(note), words));
     }
-    return nameFirst(names, qsizetype(notes.size()));
 }
 
 /// `isOneLibrary`: the notes and the books were there together. A backup of notes may be younger than the book beside
@@ -98,10 +109,7 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
             part.came.push_back(text.arg(count));
     part.known = merged.known;
     if (!merged.differs.empty())
-        part.problems.push_back(Import::tr("Notes that you have here with another text: %1 (%2). They stay as they are "
-                                           "here; the other text is still in %3.")
-                                    .arg(QString::number(merged.differs.size()), nameNotes(merged.differs),
-                                         QDir::toNativeSeparators(userData)));
+        tellOtherNotes(merged.differs, userData, part);
     if (!merged.otherBookmarks.isEmpty())
         part.problems.push_back(Import::tr("Bookmarks that you have here with another name or other words: %1 (%2). "
                                            "They stay as they are here; the others are still in %3.")

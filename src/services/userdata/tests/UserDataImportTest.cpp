@@ -330,6 +330,9 @@ private slots:
             const std::string text = m_store.GetNotesInRange(BookId(7)).front().GetText();
             QCOMPARE(HtmlToPlainText(QString::fromStdString(text)).simplified(), now);
             QCOMPARE(merged.differs.empty(), now.contains("Pablo"));
+            if (!merged.differs.empty()) // he can still copy it
+                QVERIFY(HtmlToPlainText(QString::fromStdString(merged.differs.begin()->second))
+                            .endsWith(his.right(10).remove("</p>")));
         }
     }
 
