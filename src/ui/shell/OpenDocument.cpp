@@ -387,6 +387,12 @@ std::string GetReadersNumbering(std::uint32_t part)
     return usual;
 }
 
+std::string GetWritersNumbering()
+{
+    const std::string own = findOwnNumbering(GetActiveDocument());
+    return own.empty() ? lm::BookLookup::current().defaultTranslation() : own;
+}
+
 QString GetPlaceName(const CLMBookReference& place)
 {
     switch (place.GetKind()) {

@@ -414,7 +414,7 @@ void HtmlEditor::leaveText()
 
 std::string HtmlEditor::getNumbering() const
 {
-    return m_numbering.empty() ? GetReadersNumbering() : m_numbering;
+    return m_numbering.empty() ? GetWritersNumbering() : m_numbering;
 }
 
 void HtmlEditor::addPageCommands()

@@ -67,7 +67,7 @@ public:
 
     /// The book whose verses and topics links lead to; without one they lead to the default Bible.
     void SetBook(CLMBookPtr book) { m_book = std::move(book); }
-    /// The translation whose verses the reader means; without one, that of GetReadersNumbering().
+    /// The translation whose verses the reader means; without one, that of GetWritersNumbering().
     void SetNumbering(std::string translation) { m_numbering = std::move(translation); }
 
     /// Answers to the commands of the bar, for the document whose window has it.

@@ -119,6 +119,7 @@ private slots:
         OpenBookById(webster, false);
         m_window->documents().activate(FindOpenBookDocument(easton));
         QCOMPARE(GetReadersNumbering(), "RV1909");
+        QVERIFY(GetWritersNumbering() != "RV1909"); // his links open the default one
         OpenBookById(henry);
         QCOMPARE(GetReadersNumbering(), "RV1909");
         constexpr std::uint32_t jonah = 32;
