@@ -73,13 +73,17 @@ const stylesOnPaper = new CSSStyleSheet();
 document.adoptedStyleSheets.push(stylesOnPaper);
 
 const mostRoomOnSheet = 850; // it has a little more
+const tallestWholeTable = 300; // of others, a sheet may end between two rows
 
-/** For what stands between a heading and a picture just below it, and for the picture; 0 where there is none. */
+/**
+ * For what stands between a heading and a picture just below it, and for the picture; 0 where there is none. A table needs
+ * none behind other words.
+ */
 function getRoomForPicture(heading, pictures) {
-    const fewWords = 200;
     const next = pictures.find(picture => heading.compareDocumentPosition(picture) & Node.DOCUMENT_POSITION_FOLLOWING);
     if (!next)
         return 0;
+    const fewWords = next.nodeName === "TABLE" ? 0 : 200;
     const { top, width, height } = next.getBoundingClientRect();
     const gap = Math.max(0, top - heading.getBoundingClientRect().bottom);
     const between = document.createRange();
@@ -129,8 +133,12 @@ function layOutForPaper(title) {
     rules.push(...getRulesForNeighbours([...text.querySelectorAll("h1, h2, h3, h4, p, div")]
         .filter(block => /^H/.test(block.nodeName) || inBoldLetters.has(block)), getPath));
     const pictures = [...text.querySelectorAll("img")];
-    for (const heading of pictures.length > 0 ? [...text.querySelectorAll("h1, h2, h3, h4"), ...headings] : []) {
-        const room = getRoomForPicture(heading, pictures);
+    const isWhole = table => table.offsetHeight <= tallestWholeTable && !table.parentElement.closest("table");
+    const tables = [...text.querySelectorAll("table")].filter(isWhole);
+    rules.push(...tables.map(table => `${getPath(table)} { break-inside: avoid; }`));
+    const undivided = [...text.querySelectorAll("img, table")].filter(part => part.nodeName === "IMG" || tables.includes(part));
+    for (const heading of undivided.length > 0 ? [...text.querySelectorAll("h1, h2, h3, h4"), ...headings] : []) {
+        const room = getRoomForPicture(heading, undivided);
         // On a sheet that is too low for both, the picture has the next one, and the heading stays with its words.
         const roomOnSheet = `max(160px, min(${room}px, (90vh - ${room}px) * 99))`;
         if (room > 0)

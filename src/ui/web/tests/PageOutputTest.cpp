@@ -92,6 +92,7 @@ private slots:
     void ownTextsGetTheirTitlesOnPaper();
     void headingsAreInProportionToTheirText();
     void noHeadingEndsASheet();
+    void smallTablesStandOnOneSheet();
     void longWordsSideBySideEndOnTheSheet();
     void longAddressesGoOnInTheNextLine();
     void aTableWiderThanTheSheetIsAsWide();
@@ -431,6 +432,28 @@ void PageOutputTest::headingsAreInProportionToTheirText()
                           "[...getTextElement().children].map(line => parseFloat(getComputedStyle(line).fontSize))"
                           ".join()"),
                  "32,26,23,20,20,20,20");
+    }
+}
+
+void PageOutputTest::smallTablesStandOnOneSheet()
+{
+    std::string text;
+    for (int i = 0; i < 99; ++i)
+        text += "<div style='height: " + std::to_string(20 + i) +
+                "px'>Lesson</div><table border=1><tr><td>Name<tr><td>Place</table>";
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<div class=text>" + text + "</div>")->bytes()));
+    evaluate(view, "layOutForPaper('')");
+    const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
+    QBuffer file;
+    file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
+    file.open(QIODevice::ReadOnly);
+    QPdfDocument sheets;
+    sheets.load(&file);
+    QVERIFY(sheets.pageCount() > 3);
+    for (int sheet = 0; sheet < sheets.pageCount(); ++sheet) {
+        const QString words = sheets.getAllText(sheet).text();
+        QCOMPARE(words.count("Name"), words.count("Place"));
     }
 }
 
