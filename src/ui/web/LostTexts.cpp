@@ -22,7 +22,7 @@ QString fileFor(const QString& name)
 
 bool lm::hasLostMost(const QString& html, const QString& former)
 {
-    constexpr qsizetype fewLetters = 200; // are soon written again
+    constexpr qsizetype fewLetters = 20; // are soon written again
     if (former.size() < fewLetters)
         return false;
     QHash<QString, int> left;

@@ -680,8 +680,7 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
 void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
 {
     static QString stored; // another thread may write it
-    const QString sermon = "<p>Peace<img src=\"data:image/gif;base64,R0lGODlh\"> be with you" +
-                           QString(", and with all who come").repeated(20) + "</p>";
+    const QString sermon = "<p>Peace<img src=\"data:image/gif;base64,R0lGODlh\"> be with you, and with all</p>";
     const auto show = [&] {
         m_editing->ShowText({.name = "Sermon",
                              .read = [] { return stored; },
