@@ -6,6 +6,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
+#include "kit/WritersClicks.h"
 
 #include <QApplication>
 #include <QDrag>
@@ -218,8 +219,8 @@ bool Tree::write(QKeyEvent& event)
         return true;
     }
     const bool isEnd = event.key() == Qt::Key_Home || event.key() == Qt::Key_End;
-    const bool isUndo = m_clicked.isValid() && event.matches(QKeySequence::Undo);
-    if (!isLetter && !isEnd && !isUndo && !event.matches(QKeySequence::Paste))
+    const bool isCommand = isTextCommand(event) && (m_clicked.isValid() || event.matches(QKeySequence::Paste));
+    if (!isLetter && !isEnd && !isCommand)
         return false;
     const bool isAfterBlank = std::exchange(m_isAfterBlank, false) && isLetter;
     emit writingWanted(marked);

@@ -8,6 +8,8 @@
 #include <QTreeView>
 #include <QWindow>
 
+#include <algorithm>
+
 namespace lm
 {
 
@@ -74,6 +76,15 @@ bool isModifier(const QKeyEvent& key)
     default:
         return false;
     }
+}
+
+bool isTextCommand(const QKeyEvent& key)
+{
+    constexpr QKeySequence::StandardKey commands[] = {
+        QKeySequence::Cut,  QKeySequence::Paste,  QKeySequence::Undo,     QKeySequence::Redo,
+        QKeySequence::Bold, QKeySequence::Italic, QKeySequence::Underline};
+    return key.keyCombination() == (Qt::CTRL | Qt::Key_Y) || // whatever the desktop's key for "Redo" is
+           std::ranges::any_of(commands, [&](QKeySequence::StandardKey command) { return key.matches(command); });
 }
 
 bool isReadersKey(const QObject& receiver, const QEvent& key)

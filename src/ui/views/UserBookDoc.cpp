@@ -149,6 +149,12 @@ void CLMUserBookDoc::AddContentsCommands()
                {.run = [this] { m_edited ? StopEditing() : EditSection(m_page->GetSection()); },
                 .isEnabled = [this] { return LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section; },
                 .isChecked = [this] { return m_edited != 0; }});
+    const auto selectAll = GetCommands().at(selectAllCommand).run;
+    AddCommand(selectAllCommand, {.run = [this, selectAll] {
+                   if (m_contents->hasFocus()) // what he does next is for the marked words, and not for the item
+                       m_page->setFocus();
+                   selectAll();
+               }});
 }
 
 /// Sections of these books are numbered as they were written; their order is that of the contents.

@@ -24,19 +24,10 @@ bool isLetter(const QKeyEvent& key)
 bool changesText(const QKeyEvent& key)
 {
     constexpr QKeySequence::StandardKey changes[] = {QKeySequence::InsertParagraphSeparator,
-                                                     QKeySequence::InsertLineSeparator,
-                                                     QKeySequence::Delete,
-                                                     QKeySequence::DeleteStartOfWord,
-                                                     QKeySequence::DeleteEndOfWord,
-                                                     QKeySequence::Cut,
-                                                     QKeySequence::Paste,
-                                                     QKeySequence::Undo,
-                                                     QKeySequence::Redo,
-                                                     QKeySequence::Bold,
-                                                     QKeySequence::Italic,
-                                                     QKeySequence::Underline};
-    const bool isRedo = key.keyCombination() == (Qt::CTRL | Qt::Key_Y); // whatever the desktop's key is
-    return isRedo || (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
+                                                     QKeySequence::InsertLineSeparator, QKeySequence::Delete,
+                                                     QKeySequence::DeleteStartOfWord, QKeySequence::DeleteEndOfWord};
+    return isTextCommand(key) ||
+           (key.key() == Qt::Key_Backspace && !(key.modifiers() & (Qt::AltModifier | Qt::MetaModifier))) ||
            std::ranges::any_of(changes, [&](QKeySequence::StandardKey change) { return key.matches(change); });
 }
 

@@ -690,6 +690,37 @@ private slots:
         QCOMPARE(page->GetReadingPlace(), lines);
     }
 
+    void keysForTheTextReachItFromTheContents()
+    {
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QString text("<div>So</div>");
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        edit(*m_window, m_sixteen);
+        write(*m_window, " loved");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So loved</div>", patience);
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence::Undo);
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "So", patience);
+        auto* const contents = m_window->GetMainView()->findChild<CLMUserBookTOCView*>();
+        const auto press = [&](const QKeySequence& keys) {
+            for (const std::int32_t text : {m_seventeen, m_sixteen}) {
+                m_window->GoToSection(text);
+                waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(text));
+            }
+            contents->setFocus();
+            const QPoint item = contents->visualItemRect(contents->currentItem()).center();
+            QTest::mouseClick(contents->viewport(), Qt::LeftButton, {}, item);
+            if (keys != QKeySequence("Ctrl+Y"))
+                m_window->GetCommands().at(lm::selectAllCommand).run();
+            QTest::keySequence(QApplication::focusWidget(), keys);
+        };
+        press(QKeySequence("Ctrl+Y"));
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So loved</div>", patience);
+        press(QKeySequence::Bold);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div><b>So loved</b></div>", patience);
+        press(QKeySequence::Delete);
+        QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "", patience);
+    }
+
     void whoComesBackCanTakeBackWhatHeDid()
     {
         edit(*m_window, m_sixteen);
