@@ -80,9 +80,9 @@ bool isModifier(const QKeyEvent& key)
 
 bool isTextCommand(const QKeyEvent& key)
 {
-    constexpr QKeySequence::StandardKey commands[] = {
-        QKeySequence::Cut,  QKeySequence::Paste,  QKeySequence::Undo,     QKeySequence::Redo,
-        QKeySequence::Bold, QKeySequence::Italic, QKeySequence::Underline};
+    constexpr QKeySequence::StandardKey commands[] = {QKeySequence::Cut,      QKeySequence::Paste, QKeySequence::Undo,
+                                                      QKeySequence::Redo,     QKeySequence::Bold,  QKeySequence::Italic,
+                                                      QKeySequence::Underline};
     return key.keyCombination() == (Qt::CTRL | Qt::Key_Y) || // whatever the desktop's key for "Redo" is
            std::ranges::any_of(commands, [&](QKeySequence::StandardKey command) { return key.matches(command); });
 }
