@@ -389,7 +389,10 @@ std::string GetReadersNumbering(std::uint32_t part)
 
 std::string GetWritersNumbering()
 {
-    const std::string own = findOwnNumbering(GetActiveDocument());
+    const CLMDocBase* const active = GetActiveDocument();
+    const LMLibrary::BookPtr book = findShown(active);
+    const std::string own =
+        book && book->CATEGORY == ebcBibles ? book->TRANSLATION.toStdString() : findOwnNumbering(active);
     return own.empty() ? lm::BookLookup::current().defaultTranslation() : own;
 }
 

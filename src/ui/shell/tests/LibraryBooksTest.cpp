@@ -120,6 +120,8 @@ private slots:
         m_window->documents().activate(FindOpenBookDocument(easton));
         QCOMPARE(GetReadersNumbering(), "RV1909");
         QVERIFY(GetWritersNumbering() != "RV1909"); // his links open the default one
+        m_window->documents().activate(FindOpenBookDocument(webster));
+        QCOMPARE(GetWritersNumbering(), "RV1909"); // in the notes beside its verses
         OpenBookById(henry);
         QCOMPARE(GetReadersNumbering(), "RV1909");
         constexpr std::uint32_t jonah = 32;
