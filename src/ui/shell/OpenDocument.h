@@ -25,8 +25,8 @@ LMLibrary::BookPtr FindReadersBible();
 /// where he reads, to which he is led, else of the default one. When it's known which book of the Bible he names, those
 /// without it don't count, but a commentary on it that is in front.
 std::string GetReadersNumbering(std::uint32_t part = 0);
-/// The same for what he writes: that of his own book, or of the Bible beside which he notes it, else of the default one,
-/// which the links in it open.
+/// The same for what he writes: that of his own book, or of the Bible beside which he notes it, else of the default
+/// one, which the links in it open.
 std::string GetWritersNumbering();
 /// What he knows the place by, wherever a book has it.
 QString GetPlaceName(const CLMBookReference& place);
