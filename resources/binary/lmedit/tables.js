@@ -338,8 +338,7 @@ function goToNextCell(cell, step) {
     const next = cells[cells.indexOf(cell) + step] ?? (step > 0 && addRow(table).cells[0]);
     if (!next)
         return false;
-    document.getSelection().selectAllChildren(next);
-    document.getSelection().collapseToEnd();
+    document.getSelection().collapse(...findEnd(next));
     showCaret();
     return true;
 }

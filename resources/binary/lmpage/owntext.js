@@ -45,8 +45,7 @@ function findPlace(place) {
 }
 
 /** Behind an empty last line, an accent would lose its letter. */
-function findEnd() {
-    const text = getTextElement();
+function findEnd(text = getTextElement()) {
     const last = [...text.querySelectorAll("*")].at(-1);
     return last?.nodeName === "BR" && !last.previousSibling ? [last.parentNode, 0] : [text, text.childNodes.length];
 }

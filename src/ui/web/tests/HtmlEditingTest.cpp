@@ -1351,6 +1351,10 @@ void HtmlEditingTest::anAccentFindsItsLetterInAnEmptyText()
     m_editing->ShowText("<p><font size=\"3\"><br></font></p>");
     QVERIFY(settle());
     QTRY_COMPARE(evaluate(*m_view, "document.getSelection().focusNode.nodeName").toString(), "FONT");
+    const QString leadOn = "goToNextCell(document.querySelector('td'), 1); document.getSelection().focusOffset";
+    m_editing->ShowText("<table><tr><td>one</td></tr></table>");
+    QVERIFY(settle());
+    QCOMPARE(evaluate(*m_view, leadOn.toUtf8()).toInt(), 0);
 }
 
 void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
