@@ -496,6 +496,15 @@ private slots:
         }
         write(*m_window, "x");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), QString("<div>Lovedάέx</div>"), patience);
+
+        // Where he has clicked, or in place of a marked word.
+        m_window->GetCommands().at(lm::editItemCommand).run();
+        waitUntil(*m_window, "!getTextElement().isContentEditable");
+        askPage(*m_window, "{const text = getTextElement().firstChild.firstChild; getSelection().setBaseAndExtent(text, 2, text, 5)}");
+        QInputMethodEvent accent;
+        accent.setCommitString("ά");
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &accent);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), QString("<div>Loάάέx</div>"), patience);
     }
 
     /// As if the reader had been writing already, at the place that he sees.
