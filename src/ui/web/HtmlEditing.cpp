@@ -181,7 +181,8 @@ void HtmlEditing::EndText()
 
 void HtmlEditing::ShowText(WrittenText::Place place)
 {
-    // A word that is still being composed belongs to the text before. The accent of a letter that begins the writing doesn't.
+    // A word that is still being composed belongs to the text before. The accent of a letter that begins the writing
+    // doesn't.
     if (m_isBegun && m_view.hasFocus())
         QGuiApplication::inputMethod()->commit();
     m_text = WrittenText::Open(std::move(place));

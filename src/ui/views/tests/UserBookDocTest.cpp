@@ -500,7 +500,9 @@ private slots:
         // Where he has clicked, or in place of a marked word.
         m_window->GetCommands().at(lm::editItemCommand).run();
         waitUntil(*m_window, "!getTextElement().isContentEditable");
-        askPage(*m_window, "{const text = getTextElement().firstChild.firstChild; getSelection().setBaseAndExtent(text, 2, text, 5)}");
+        askPage(
+            *m_window,
+            "{const text = getTextElement().firstChild.firstChild; getSelection().setBaseAndExtent(text, 2, text, 5)}");
         QInputMethodEvent accent;
         accent.setCommitString("ά");
         QCoreApplication::sendEvent(QApplication::focusWidget(), &accent);
