@@ -228,13 +228,13 @@ std::optional<Feed> readFeed(const QByteArray& text, const QUrl& address)
         feed.isCut |= text.size() > longestText;
         text.resize(std::min(text.size(), longestText));
     }
-    // Some have one page for all articles, which then tells none of them.
+    // Some have one page or name for all articles, which then tells none of them.
     std::map<std::string, int> articles;
     for (const FeedItem& item : feed.items)
         ++articles[item.guid];
     for (FeedItem& item : feed.items)
-        if (item.guid == item.link && articles[item.guid] > 1)
-            item.guid += ' ' + item.title;
+        if (articles[item.guid] > 1)
+            item.guid += (item.guid == item.link ? " " : ' ' + item.link + ' ') + item.title;
     // Much can be mended, but not nothing.
     return isDamaged && feed.items.empty() ? std::nullopt : std::optional(feed);
 }

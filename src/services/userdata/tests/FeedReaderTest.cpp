@@ -5,6 +5,8 @@
 #include <QTest>
 #include <QUrl>
 
+#include <set>
+
 class FeedReaderTest : public QObject
 {
     Q_OBJECT
@@ -73,6 +75,19 @@ private slots:
         };
         const auto feed = lm::readFeed("<rss><channel>" + item("a") + item("b") + "</channel></rss>", QUrl());
         QVERIFY(feed && feed->items.at(0).guid != feed->items.at(1).guid);
+
+        const auto sermon = [](const char* title, const char* link) {
+            return QByteArray("<item><guid>http://church.example</guid><title>") + title + "</title><link>" + link +
+                   "</link></item>";
+        };
+        const auto sermons = lm::readFeed("<rss><channel>" + sermon("May 3", "/1") + sermon("Easter", "/2") +
+                                              sermon("Easter", "/3") + "</channel></rss>",
+                                          QUrl("http://church.example"));
+        QVERIFY(sermons);
+        std::set<std::string> names;
+        for (const lm::FeedItem& item : sermons->items)
+            names.insert(item.guid);
+        QCOMPARE(names.size(), 3u);
     }
 
     void whatIsNoFeedIsRefused_data()
