@@ -512,7 +512,6 @@ BookPtr CLMVolinstall::FindFormer(const _sBook& book)
     return nullptr;
 }
 
-/// Whether the book, which isn't where it was, lies somewhere else among the books.
 bool CLMVolinstall::Follow(const _sBook& moved)
 {
     for (const QFileInfo& found : FindBooks(m_booksFolder, m_factory).books) {

@@ -52,6 +52,9 @@ public:
     /// It was moved or deleted, as its folder is there without it. Else its disk may only have been taken out. So is a
     /// book without a place, whose file has become another one.
     bool IsGone(const QString& location) const;
+    /// Whether the book, which isn't where it was, lies somewhere else among the books. Then the library knows it
+    /// there.
+    bool Follow(const LMLibrary::_sBook& moved);
 
 private:
     // These throw a std::exception whose text tells the user why there is no such book.
@@ -67,7 +70,6 @@ private:
     QString TakeFromTemporary(const QString& file) const;
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
     LMLibrary::BookPtr FindFormer(const LMLibrary::_sBook& book);
-    bool Follow(const LMLibrary::_sBook& moved);
     LMLibrary::_sBook Store(LMLibrary::_sBook record);
     bool IsUnpacked(const LMLibrary::_sBook& book) const;
     bool IsNews(const QString& package, const LMLibrary::_sBook& unpacked) const;

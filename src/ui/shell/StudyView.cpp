@@ -67,7 +67,13 @@ LMLibrary::BookPtr findBook(const CLMStudyViewEntry& entry)
         return nullptr;
     if (!library.FindBook(entry.m_lBookId) && library.FindRemovedBook(entry.m_lBookId))
         EnterBooks(QString::fromStdString(entry.m_strFileName));
-    return library.FindBook(entry.m_lBookId);
+    const LMLibrary::BookPtr book = library.FindBook(entry.m_lBookId);
+    const LM::CLMGlobalObjects& services = LM::services();
+    if (!book || QFile::exists(book->LOCATION) || !services.m_bookFactory->HasKind(book->LOCATION))
+        return book;
+    // A folder among his books may have got another name.
+    LMVolinstall::CLMVolinstall installer(library, *services.m_bookFactory, services.m_paths.GetBooksFolder());
+    return installer.Follow(*book) ? library.FindBook(entry.m_lBookId) : book;
 }
 
 /// The book of the library, else the window or file of that name.

@@ -491,6 +491,29 @@ private slots:
             LM::services().m_library->DeleteBook(LM::services().m_library->FindEdition(id)->PKID);
     }
 
+    void aStudyViewFindsItsBooksInAFolderThatWasRenamed()
+    {
+        constexpr lm::BookId sermons(0x01190119);
+        const QString folder = LM::services().m_paths.GetBooksFolder() + "/Grandpa", now = folder + "'s";
+        QVERIFY(QDir().mkpath(folder));
+        lm::ZidWriter book({.id = sermons, .title = "Sermons", .abbreviation = {}, .category = {}, .syncType = {}});
+        book.beginNode({.level = 0, .title = "Sermons", .startsPage = true});
+        book.text("text");
+        book.write(folder + "/sermons.zid");
+        QStringList problems;
+        QVERIFY(OpenChosenFile(folder + "/sermons.zid", problems));
+        CLMStudyView study;
+        study.Capture(*m_program);
+        QVERIFY(m_program->documents().closeAll());
+        QVERIFY(QDir().rename(folder, now));
+        QVERIFY(study.Apply(*m_program, problems));
+        QCOMPARE(problems, QStringList());
+        QCOMPARE(FindOpenBookDocument(sermons)->GetPathName(), now + "/sermons.zid");
+        QVERIFY(m_program->documents().closeAll());
+        LM::services().m_library->DeleteBook(LM::services().m_library->FindEdition(sermons)->PKID);
+        QVERIFY(QDir(now).removeRecursively());
+    }
+
     void aRemovedBookThatAStudyViewOpensIsInTheLibraryAgain()
     {
         constexpr lm::BookId sermons(0x01190118);
