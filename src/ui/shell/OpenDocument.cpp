@@ -413,6 +413,12 @@ CLMDocBase* OpenDocumentFile(const QString& path)
     return openFile(path, {});
 }
 
+/// The file itself, or its folder or one above that.
+static bool isIn(const QString& path, const QString& file)
+{
+    return QFileInfo(path) == QFileInfo(file) || file.startsWith(QFileInfo(path).absoluteFilePath() + u'/');
+}
+
 CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons)
 {
     const CLMBookFactory& factory = *LM::services().m_bookFactory;
@@ -429,7 +435,13 @@ CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons)
     if (!installed.problems.isEmpty())
         ShowMessageTaskDialog(MainWindow::get(), installed.problems.join(u'\n'),
                               MainWindow::tr("Your library has another one"), OkButton, lm::TaskIcon::information);
-    return OpenBookById(installed.books.front().BOOKID);
+    const LMLibrary::_sBook& book = installed.books.front();
+    CLMDocBase* const document = OpenBookById(book.BOOKID);
+    // He may want to send it back with what he writes.
+    if (document && book.CATEGORY == ebcUserBooks && !isIn(path, book.LOCATION))
+        lm::sayInStatusBar(*MainWindow::get(), MainWindow::tr("What you write here stands in your library's copy, %1")
+                                                   .arg(QFileInfo(book.LOCATION).path()));
+    return document;
 }
 
 /// A single one is chosen in the library then.
