@@ -75,8 +75,10 @@ QString LoadSettings()
         const QString kept = lm::UserArchive::takeKeptName();
         return kept.isEmpty()
                    ? kept
-                   : QStringLiteral("%1, which holds your preferences and study views, was damaged. It is kept as %2. "
-                                    "What could be read is carried over; please look through your preferences.")
+                   : QStringLiteral(
+                         "%1, which holds your preferences, study views and answers in workbooks, was damaged. It "
+                         "is kept as %2. What could be read is carried over; please look through your "
+                         "preferences and answers. If something is missing, take the file from a backup.")
                          .arg(file, kept);
     } catch (const lm::FileError& error) {
         return QStringLiteral("Not all of your preferences could be read. %1\n\nThey are kept. See to it that you may "

@@ -99,7 +99,8 @@ QString problemOf(const database_error& error)
     case database_error::Reason::notWritable:
         return QStringLiteral("its folder can't be written");
     default:
-        return QStringLiteral("this is no user book, or it is damaged");
+        return QStringLiteral("this is no user book, or it is damaged. If you have written in it, take it from a "
+                              "backup");
     }
 }
 
