@@ -71,7 +71,10 @@ bool SlippedKeys::eventFilter(QObject* receiver, QEvent* event)
 {
     if (isLostCommand(receiver, *event))
         return true;
-    if (isChoice(*receiver, *event))
+    // The second half of the double click that has closed it leads nowhere.
+    const bool isSecondHalf = event->type() == QEvent::MouseButtonPress && m_sinceCross.isValid() &&
+                              !m_sinceCross.hasExpired(QApplication::doubleClickInterval());
+    if (isChoice(*receiver, *event) && !isSecondHalf)
         m_isTextLost = false;
     if (event->type() == QEvent::Shortcut || event->type() == QEvent::MouseButtonPress)
         endPause(false); // it was meant for what is in front until then
@@ -132,8 +135,10 @@ void SlippedKeys::meanOnce()
 
 void SlippedKeys::loseText()
 {
-    if (s_keys)
-        s_keys->m_isTextLost = true;
+    if (!s_keys)
+        return;
+    s_keys->m_isTextLost = true;
+    TypedAhead::isByKeys() ? s_keys->m_sinceCross.invalidate() : s_keys->m_sinceCross.start();
 }
 
 void SlippedKeys::findText()

@@ -50,6 +50,7 @@ private:
     int m_meantOnce = 0;
     QElapsedTimer m_sinceThat{};
     bool m_isTextLost = false;
+    QElapsedTimer m_sinceCross{}; ///< a click has closed its window
 
     static inline SlippedKeys* s_keys = nullptr;
 };

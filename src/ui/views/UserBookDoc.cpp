@@ -186,6 +186,20 @@ void CLMUserBookDoc::AddEditorCommands()
             shared.isChecked = [=] { return find(id).isChecked(); };
         AddCommand(id, std::move(shared));
     }
+    // As with their keys, he begins to write by them in a text that is only shown.
+    const auto isShown = [this] {
+        return !m_edited && !findActiveEditor(this) && LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section;
+    };
+    for (const int id : {cutCommand, pasteCommand, deleteTextCommand}) {
+        const auto isPossible = [=, this] { return id == pasteCommand || m_page->HtmlHasTextSelection(); };
+        AddCommand(id, {.run =
+                            [=, this] {
+                                if (isShown())
+                                    EditSection(m_page->GetSection());
+                                find(id).run();
+                            },
+                        .isEnabled = [=] { return isShown() ? isPossible() : find(id).isEnabled(); }});
+    }
 }
 
 /// Marks lie on words by their number, and the reader writes new ones.
@@ -206,7 +220,8 @@ bool CLMUserBookDoc::BuildContextMenu(QMenu& menu)
     } else {
         addWordCommands(menu, *m_page,
                         {searchForCommand, pronounceWordCommand, quickDefineWordCommand, webDefineCommand});
-        addCommands(menu, {0, copyCommand, enhancedCopyCommand, selectAllCommand});
+        addCommands(menu, {0, cutCommand, copyCommand, enhancedCopyCommand, pasteCommand, deleteTextCommand, 0,
+                           selectAllCommand});
     }
     addCommands(menu, {0, sendDocumentCommand, 0, editItemCommand, addNoteCommand});
     return true;

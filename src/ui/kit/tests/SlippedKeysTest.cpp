@@ -87,6 +87,23 @@ private slots:
         QTest::keyClick(text.windowHandle(), Qt::Key_Return);
         QCOMPARE(text.toPlainText(), "a\n\n");
     }
+
+    void whoClosesATextByADoubleClickHasChosenNoOther()
+    {
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const SlippedKeys keys(&window);
+        const TypedAhead typed(&window);
+        const auto click = [&] { QTest::mouseClick(window.windowHandle(), Qt::LeftButton); };
+        click();
+        SlippedKeys::loseText();
+        click();
+        QVERIFY(SlippedKeys::hasLostText());
+        QTest::qWait(QApplication::doubleClickInterval() + 50);
+        click();
+        QVERIFY(!SlippedKeys::hasLostText());
+    }
 };
 
 QTEST_MAIN(SlippedKeysTest)

@@ -732,6 +732,17 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "", patience);
     }
 
+    void whoPastesByTheMenuBeginsToWrite()
+    {
+        QApplication::clipboard()->setText("and");
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(m_sixteen));
+        const lm::Command& paste = m_window->GetCommands().at(lm::pasteCommand);
+        QVERIFY(paste.isEnabled());
+        paste.run();
+        QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).contains("and"), patience);
+    }
+
     void whoComesBackCanTakeBackWhatHeDid()
     {
         edit(*m_window, m_sixteen);
