@@ -258,26 +258,29 @@ QString advisePassage(const CLMSearchParams& request, CLMBookCache& books)
                                                  : tr("This is a passage. To go there, press Ctrl+L and type it.");
 }
 
-/// The first title below the section that has the words.
-static QString findTitle(const CLMBookStructure& structure, std::int32_t section, const QString& words)
+static std::int32_t findTitled(const CLMBookStructure& structure, std::int32_t section, const QString& words)
 {
     for (const CLMBookStructure::Child& child : structure.GetChildKeys(section)) {
         if (FoldDiacritics(child.title).contains(words, Qt::CaseInsensitive))
-            return child.title;
-        if (const QString below = findTitle(structure, child.key, words); !below.isEmpty())
+            return child.key;
+        if (const std::int32_t below = findTitled(structure, child.key, words))
             return below;
     }
-    return {};
+    return 0;
 }
 
-QString adviseTitle(const CLMSearchParams& request, const CLMBook& own)
+std::int32_t findTitled(const CLMSearchParams& request, const CLMBook& own)
 {
     if (request.kind != SearchKind::Text && request.kind != SearchKind::Phrase)
-        return {};
-    const QString title = findTitle(*own.GetStructure(), 0, FoldDiacritics(request.GetSearchString()));
-    return title.isEmpty()
-               ? QString()
-               : tr("This stands in the title of \"%1\". To look in titles, search for \"Text in Titles\".").arg(title);
+        return 0;
+    return findTitled(*own.GetStructure(), 0, FoldDiacritics(request.GetSearchString()));
+}
+
+QString adviseTitle(const QString& title)
+{
+    return tr("This stands in the title of \"%1\". A double click on the book in the list leads there. To look in "
+              "titles, search for \"Text in Titles\".")
+        .arg(title);
 }
 
 QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books)

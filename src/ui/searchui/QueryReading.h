@@ -25,9 +25,11 @@ QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBoo
 BCVRange readPassage(const CLMSearchParams& request, CLMBookCache& books);
 /// How to go there; empty for anything else.
 QString advisePassage(const CLMSearchParams& request, CLMBookCache& books);
-/// In a book of his own the reader remembers what he has called an item, and may not have written that in it: how to
-/// find it; empty when no title has the words.
-QString adviseTitle(const CLMSearchParams& request, const CLMBook& own);
+/// In a book of his own the reader remembers what he has called an item, and may not have written that in it: the first
+/// section whose title has the words; 0 for none.
+std::int32_t findTitled(const CLMSearchParams& request, const CLMBook& own);
+/// How to go there.
+QString adviseTitle(const QString& title);
 /// What to do about a search that found nothing.
 QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library, CLMBookCache& books);
 

@@ -235,8 +235,10 @@ void ResultModel::addBook(const BookHits& hits, const CLMSearchParams& request)
             sortBySubject(group.hits, *group.book->GetStructure(), request);
         else if (isOwn)
             sortAsInContents(group.hits, *group.book->GetStructure());
-        if (isOwn)
-            group.advice = adviseTitle(request, *group.book);
+        if (const std::int32_t titled = isOwn ? findTitled(request, *group.book) : 0) {
+            group.titled = {.book = hits.book, .section = titled};
+            group.advice = adviseTitle(GetSectionName(*group.book->GetStructure(), titled));
+        }
     }
     add(std::move(group));
 }

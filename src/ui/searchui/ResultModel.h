@@ -71,6 +71,11 @@ public:
     const QString& problemAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].problem; }
     /// What leads to its titles that have the words; empty for books that the reader hasn't written.
     const QString& adviceAt(const QModelIndex& index) const { return m_groups[bookOf(index).row()].advice; }
+    /// The first section with them there.
+    std::optional<ResultHit> titledAt(const QModelIndex& index) const
+    {
+        return adviceAt(index).isEmpty() ? std::nullopt : std::optional(m_groups[bookOf(index).row()].titled);
+    }
     /// Without the kind of its file.
     QString titleAt(const QModelIndex& book) const { return m_groups[book.row()].title; }
     QModelIndex find(const ResultHit& hit) const;
@@ -93,7 +98,8 @@ private:
         QString caption;
         QString kind;            ///< of its file, behind the caption
         mutable QString problem; ///< why its hits can't be shown, for the user
-        QString advice;          ///< on its titles that have the words
+        ResultHit titled{};      ///< the first section whose title has the words
+        QString advice;          ///< how to go there
         std::vector<ResultHit> hits;
         std::size_t wordCount = 0; ///< in all of them, where a single word was looked for; else 0
     };

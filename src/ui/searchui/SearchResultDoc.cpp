@@ -379,7 +379,10 @@ void CLMSearchResultDoc::FollowLink(const QString& address)
 
 void CLMSearchResultDoc::GoToSource()
 {
-    const std::optional<ResultHit> hit = m_list->GetCurrentHit();
+    const QModelIndex row = m_list->currentIndex();
+    std::optional<ResultHit> hit = m_list->GetCurrentHit();
+    if (!hit && row.isValid())
+        hit = m_results.titledAt(row);
     CLMDocBase* const book = hit ? OpenBookById(hit->book) : nullptr;
     auto* const notes = hit && hit->note ? FindDocView<CLMLanternistView>(book) : nullptr;
     if (notes)
