@@ -175,7 +175,11 @@ void CMainFrame::addRooms()
     pane(informationPane)->setAttribute(Qt::WA_ShowWithoutActivating);
     connect(&m_leaveTimer, &QTimer::timeout, this, &CMainFrame::hideLeftInformation);
     new Typing(this, [this] { // it would lie on the words of a reader who writes on
-        if (!pane(informationPane)->isActiveWindow())
+        const QWidget* const text = QApplication::focusWidget();
+        const QDockWidget* const popup = pane(informationPane);
+        const bool isBeside =
+            text && !popup->geometry().intersects(QRect(text->mapToGlobal(QPoint()), text->size()));
+        if (!popup->isActiveWindow() && !isBeside)
             hideInformationPopup();
     });
     auto* const escape = new QShortcut(Qt::Key_Escape, this, [this] {
