@@ -177,8 +177,7 @@ void CMainFrame::addRooms()
     new Typing(this, [this] { // it would lie on the words of a reader who writes on
         const QWidget* const text = QApplication::focusWidget();
         const QDockWidget* const popup = pane(informationPane);
-        const bool isBeside =
-            text && !popup->geometry().intersects(QRect(text->mapToGlobal(QPoint()), text->size()));
+        const bool isBeside = text && !popup->geometry().intersects(QRect(text->mapToGlobal(QPoint()), text->size()));
         if (!popup->isActiveWindow() && !isBeside)
             hideInformationPopup();
     });
