@@ -119,11 +119,9 @@ function ScrollIntoAnchor(index) {
     anchors[index].scrollIntoView();
 }
 
-/** Who goes to another verse means that one, and may not even see what he selected before. */
-function leaveSelection(verse) {
-    const range = getSelectionRange();
-    if (range && (range.compareBoundaryPoints(Range.START_TO_END, verse) <= 0 ||
-        range.compareBoundaryPoints(Range.END_TO_START, verse) >= 0))
+/** Who goes to another verse means that one: keys would go on from what he selected before, which he may not even see. */
+function leaveSelection(name) {
+    if (getSelectionRange() && GetFirstSelectionAnchor() !== name)
         document.getSelection().removeAllRanges();
 }
 
@@ -153,7 +151,7 @@ function GoToAnchor(name, isAtTop) {
     readingPlace = ""; // a window that changes its size notes the new one later
     backFrom = -1; // else the marker would go on to the first verse in sight
     if (index >= 0) {
-        leaveSelection(getVerseRange(index));
+        leaveSelection(name);
         leaveLink(anchors[index]);
     }
     if (isAtTop)

@@ -38,7 +38,7 @@ function hearArrival() {
     OnBodySelect();
 }
 
-/** Between two elements it has no box of its own. */
+/** Between two elements it has no box of its own, nor where the window breaks a line before a link or a bold word. */
 function getCaretBox() {
     const caret = document.getSelection().getRangeAt(0).cloneRange();
     const next = caret.startContainer.childNodes[caret.startOffset];
@@ -50,7 +50,8 @@ function getCaretBox() {
     // Behind a line that only the window breaks, the engine tells of the next one.
     if (lastKey?.key === "End" && !lastKey.isArrival && caret.startContainer.data && caret.startOffset > 0)
         caret.setStart(caret.startContainer, caret.startOffset - 1);
-    return caret.getClientRects()[0] ?? [...text.getClientRects()].at(next ? 0 : -1)
+    const behind = caret.startContainer.data ? getLineBehindCaret().getClientRects()[0] : null;
+    return caret.getClientRects()[0] ?? behind ?? [...text.getClientRects()].at(next ? 0 : -1)
         ?? (beside.parentElement ?? beside).getBoundingClientRect();
 }
 
@@ -123,8 +124,8 @@ function noteErased(event) {
     erased = document.getSelection().toString() || text.toString();
 }
 
-/** To the end of the line. Links and bold words are parts of their own. */
-function getTextBehindCaret() {
+/** Up to its end. Links and bold words are parts of their own. */
+function getLineBehindCaret() {
     const { focusNode, focusOffset } = document.getSelection();
     const paragraph = getParagraph(focusNode);
     const text = document.createRange();
@@ -134,7 +135,7 @@ function getTextBehindCaret() {
     const end = [...paragraph.querySelectorAll("*")].find(isEnd);
     if (end)
         text.setEndBefore(end);
-    return text.toString();
+    return text;
 }
 
 /** Ctrl+Right goes to its end, and what is typed then stands behind it. */
@@ -169,5 +170,5 @@ function getTextAtCaret() {
         return describeCaretLine();
     if (lastKey.ctrlKey && lastKey.key === "ArrowRight")
         return getPassedWord();
-    return getName(getTextBehindCaret().match(lastKey.ctrlKey ? /^\s*\S+/ : /^./su)?.[0] ?? "");
+    return getName(getLineBehindCaret().toString().match(lastKey.ctrlKey ? /^\s*\S+/ : /^./su)?.[0] ?? "");
 }

@@ -173,7 +173,7 @@ function linkReferences(page) {
 
 /** One that ends what was written is finished by leaving it. */
 function linkLastReference() {
-    if (typedLetters < 0 || !isReaderIn(editedText) || !document.getSelection().isCollapsed || getTextBehindCaret().trim())
+    if (typedLetters < 0 || !isReaderIn(editedText) || !document.getSelection().isCollapsed || getLineBehindCaret().toString().trim())
         return;
     linkTypedReference("\n");
     forgottenLooks = [];

@@ -2347,6 +2347,14 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     goTo("document.querySelector('p').firstChild", 1);
     const QString line = hear(Qt::Key_End).toString();
     QVERIFY2(line.startsWith("The heavens"), qPrintable(line));
+    // A line that the window breaks may begin with a link.
+    m_editing->Execute("selectAll");
+    const QString link = "<a href='lm://bcv/Ps33'>%1</a>";
+    const QString next(30, 'b');
+    m_editing->Execute("insertHTML", "<p>See " + link.arg(QString(30, 'a')) + ", " + link.arg(next) + "</p>");
+    html();
+    goTo("document.querySelector('p').firstChild", 0);
+    QCOMPARE(hear(Qt::Key_Down), next + " link");
     // Who has come to a long text goes on at its end, while its first lines may be in sight.
     m_editing->Execute("selectAll");
     m_editing->Execute("insertHTML", QString("<p>Grace</p>").repeated(60) + "<p>Peace</p>");

@@ -282,6 +282,14 @@ void PageScriptTest::wordsAreChosenByKeys()
     evaluate(*m_view, "document.getSelection().removeAllRanges()");
     QTest::keyClick(m_view->focusProxy(), Qt::Key_End, Qt::ShiftModifier);
     QTRY_VERIFY(evaluate(*m_view, "GetSelectedText()").toString().startsWith("In the LORD's house, 100"));
+    // Up to the end of the last verse, he stays there.
+    QVERIFY(showPage(*m_view, page(80)));
+    scroll("GoToAnchor('T:82')");
+    const int top = number("window.scrollY");
+    for (int line = 0; line < 3; ++line)
+        QTest::keyClick(m_view->focusProxy(), Qt::Key_Down, Qt::ShiftModifier);
+    QTRY_VERIFY(evaluate(*m_view, "GetSelectedText()").toString().endsWith("sang well"));
+    QCOMPARE(number("window.scrollY"), top);
     evaluate(*m_view, "document.getSelection().removeAllRanges(); document.getSelection().addRange(getWordRange(2))");
     evaluate(*m_view, "beginReading('')"); // as reading plans do
     QCOMPARE(press("ArrowRight", "ctrlKey"), words[2]);
@@ -309,7 +317,7 @@ void PageScriptTest::selectionEndsWithItsVerse()
     QVERIFY(showPage(*m_view, page(80)));
     evaluate(*m_view, "document.getSelection().addRange(getWordRange(4, 12))"); // in the first and the second verse
     const char* const selected = "house, 100 men sang well In the LORD's house";
-    for (const auto& [verse, text] : {std::pair("T:4", selected), std::pair("T:3", selected), std::pair("T:5", "")}) {
+    for (const auto& [verse, text] : {std::pair("T:3", selected), std::pair("T:4", "")}) {
         evaluate(*m_view, QString("GoToAnchor('%1')").arg(verse));
         QTRY_COMPARE(evaluate(*m_view, "GetSelectedText()").toString(), text);
     }
