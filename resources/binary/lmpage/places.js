@@ -77,6 +77,13 @@ function scrollToAnchor(name) {
     watchDestination();
 }
 
+/** Among passages beside each other. */
+function scrollToVerse(address) {
+    destination = document.querySelector(`[data-verse="${address}"]`);
+    destination?.scrollIntoView({ block: "center" });
+    watchDestination();
+}
+
 /** The engine leads a page that is loaded again to where it was, whatever stands there now. */
 function beginAnew() {
     window.scrollTo(0, 0);

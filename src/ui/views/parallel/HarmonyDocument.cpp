@@ -123,9 +123,29 @@ bool HarmonyDocument::ShowEventOf(BCV verse)
     verse.c = std::max(verse.c, 1u);
     verse.v = std::max(verse.v, 1u);
     const std::optional<int> event = services().m_gospels->FindEvent(verse);
-    if (event && MakeEventUrl({*event, -1}) != GetURL())
+    if (!event)
+        return false;
+    if (MakeEventUrl({*event, -1}) != GetURL())
         ShowEvent({*event, -1});
-    return event.has_value();
+    GoToVerse(verse);
+    return true;
+}
+
+void HarmonyDocument::GoToVerse(const BCV& verse)
+{
+    for (const BookId id : GetSearchedBooks()) {
+        const CLMBookPtr book = services().m_bookCache->GetBook(id);
+        const auto section = book ? book->GetStructure()->FindKey(CLMBookReference(verse), true) : std::nullopt;
+        if (!section)
+            continue;
+        const QString address = QString::fromStdString(MakeBookUrl(id, *section, {}));
+        const auto go = [this, address] { m_page->CallPageScript("scrollToVerse", {address}); };
+        if (m_page->IsWaiting() || m_page->IsLoading())
+            connect(m_page, &CLMHtmlView::loadFinished, this, go, Qt::SingleShotConnection);
+        else
+            go();
+        return;
+    }
 }
 
 bool HarmonyDocument::IsAt(const CLMLocation& location) const

@@ -54,6 +54,8 @@ private:
     HarmonyDocument(ContentsWindow* window, CLMGospelTree* events, PassagesPage* page);
     QString GetEventName() const;
     void LeadTo(CLMGospelPair place);
+    /// The passages of an event may be longer than the window.
+    void GoToVerse(const BCV& verse);
     void FollowLink(const QString& address);
 
     ContentsWindow* m_window;
