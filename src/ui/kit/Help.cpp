@@ -72,7 +72,7 @@ protected:
         if (event->type() == QEvent::ShortcutOverride) {
             const auto& key = static_cast<QKeyEvent&>(*event);
             event->setAccepted(key.matches(QKeySequence::Back) || key.matches(QKeySequence::SelectAll) ||
-                               key.matches(QKeySequence::Copy));
+                               key.matches(QKeySequence::Copy) || findZoom(key));
             if (event->isAccepted())
                 return true;
         }
@@ -86,9 +86,24 @@ protected:
             return backward();
         if (event->matches(QKeySequence::SelectAll))
             return selectAll();
+        if (const std::optional<int> step = findZoom(*event))
+            return zoomIn(*step);
         if (const QString link = linkInLine(); isReturn && !textCursor().hasSelection() && !link.isEmpty())
             return setSource(source().resolved(QUrl(link)));
         QTextBrowser::keyPressEvent(event);
+    }
+
+    /// By how many points the letters grow, with the same keys as those of books.
+    std::optional<int> findZoom(const QKeyEvent& key) const
+    {
+        if ((key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) != Qt::ControlModifier)
+            return {};
+        if (key.key() == Qt::Key_Plus || key.key() == Qt::Key_Equal)
+            return 1;
+        if (key.key() == Qt::Key_Minus)
+            return -1;
+        return key.key() == Qt::Key_0 ? std::optional(qRound(parentWidget()->font().pointSizeF() - font().pointSizeF()))
+                                      : std::nullopt;
     }
 
     /// Whoever listens goes from line to line with a caret; others scroll.

@@ -63,6 +63,11 @@ private slots:
         pages->window()->addAction(&global);
         QTest::keyClick(pages, Qt::Key_Left, Qt::AltModifier);
         QCOMPARE(pages->source(), QUrl("contents.html"));
+        const qreal size = pages->font().pointSizeF();
+        QTest::keyClick(pages, Qt::Key_Plus, Qt::ControlModifier);
+        QVERIFY(pages->font().pointSizeF() > size);
+        QTest::keyClick(pages, Qt::Key_0, Qt::ControlModifier);
+        QCOMPARE(pages->font().pointSizeF(), size);
     }
 
     void whoClosesItIsBackWhereHeWas()
