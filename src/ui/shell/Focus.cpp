@@ -1,6 +1,7 @@
 #include "shell/Focus.h"
 
 #include "kit/TypedAhead.h"
+#include "kit/WindowPos.h"
 #include "kit/WritersClicks.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
@@ -310,25 +311,37 @@ QRect FocusKeeper::usedPlace() const
         return {part->mapToGlobal(QPoint()), part->size()};
     if (!m_window.documentOf(part))
         return {};
-    QInputMethodQueryEvent caret(Qt::ImEnabled | Qt::ImCursorRectangle);
+    QInputMethodQueryEvent caret(Qt::ImEnabled | Qt::ImCursorRectangle | Qt::ImCurrentSelection);
     QCoreApplication::sendEvent(part, &caret);
     const QRect place = caret.value(Qt::ImCursorRectangle).toRect();
-    // It has been scrolled away, or is none: a page in which nobody writes yet names its corner.
-    if (!caret.value(Qt::ImEnabled).toBool() || !part->rect().contains(place.topLeft()) || place.topLeft().isNull())
+    // It has been scrolled away, or is none: a page in which nobody writes yet names its corner, and marked words, such
+    // as a whole text, their end.
+    if (!caret.value(Qt::ImEnabled).toBool() || !part->rect().contains(place.topLeft()) || place.topLeft().isNull() ||
+        !caret.value(Qt::ImCurrentSelection).toString().isEmpty())
         return {};
     return {part->mapToGlobal(place.topLeft()), place.size().expandedTo({1, 1})};
 }
 
-bool FocusKeeper::isInTheWay(const QDockWidget& dock) const
+bool FocusKeeper::isInTheWay(const QDockWidget& dock, const QRect& place) const
 {
     constexpr int border = 8;
-    const QRect place = dock.geometry();
     const QRect used = usedPlace();
     const bool isList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget()); // a part of it is enough
     if (isList ? place.contains(used) : place.adjusted(-border, -border, border, border).intersects(used))
         return !dock.testAttribute(Qt::WA_ShowWithoutActivating); // that goes by itself
     return place.contains(m_window.geometry().center()) &&
            (dock.isMaximized() || place.adjusted(-border, -border, border, border).contains(m_window.geometry()));
+}
+
+/// As large as the reader has made it, if that leaves him what he needs.
+QRect FocusKeeper::placeAside(const QDockWidget& dock) const
+{
+    const QRect least = placeBesideTexts(m_window, usedPlace());
+    QRect place(least.topLeft(), dock.size());
+    if (least.center().y() > m_window.geometry().center().y())
+        place.moveBottom(least.bottom());
+    place = onScreen(place);
+    return isInTheWay(dock, place) ? least : place;
 }
 
 /// Windows of their own lie above the main one. A large one may have come over it with the screen that it was on. The
@@ -339,14 +352,14 @@ void FocusKeeper::uncover()
     if (m_isClickAwaited || !focus || focus->window() != &m_window)
         return;
     for (QDockWidget* const dock : floatingDocks(m_window)) {
-        if (!isInTheWay(*dock))
+        if (!isInTheWay(*dock, dock->geometry()))
             continue;
         if (dock->isMaximized())
             dock->showNormal();
         // The system may remember a place on a screen that is gone, and after a start it knows no other than this one.
         QTimer::singleShot(placingTime, dock, [this, dock] {
-            if (isInTheWay(*dock))
-                dock->setGeometry(placeBesideTexts(m_window, usedPlace()));
+            if (isInTheWay(*dock, dock->geometry()))
+                dock->setGeometry(placeAside(*dock));
             gatherFloatingDocks(m_window);
         });
     }

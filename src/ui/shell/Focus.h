@@ -81,7 +81,8 @@ private:
     void endDialog();
     void returnKeys();
     QRect usedPlace() const;
-    bool isInTheWay(const QDockWidget& dock) const;
+    bool isInTheWay(const QDockWidget& dock, const QRect& place) const;
+    QRect placeAside(const QDockWidget& dock) const;
     /// While the reader works in the main window, no other lies over it whole, nor over his line or list.
     void uncover();
 

@@ -593,8 +593,6 @@ void MainWindow::removeView(CLMDocBase* document)
             setFocus();
         removeDock(found->second);
         m_viewDocks.erase(found);
-        if (!m_documents.active())
-            m_focus->follow(m_tabs->GetCurrentTab()); // what the reader sees there, not what he opened last
     }
     m_commands.refresh();
 }

@@ -228,7 +228,8 @@ std::vector<CLMDocBase*> MainWindow::documentsInOrder() const
     std::vector<CLMDocBase*> all = m_documents.all();
     std::ranges::stable_sort(all, {}, [this](const CLMDocBase* document) {
         const CLMWorkspaceInfo place = m_tabs->GetTabPosition(document->GetMainView());
-        return std::pair(place.m_lWorkspaceIndex, place.m_lWorkspaceTabIndex);
+        // After a start, those that lie on top of each other have been opened in another order.
+        return std::tuple(place.m_lWorkspaceIndex, place.m_lWorkspaceTabIndex, dockId(document));
     });
     return all;
 }

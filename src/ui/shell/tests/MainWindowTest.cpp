@@ -419,6 +419,23 @@ private slots:
         QCOMPARE(GetActiveDocument(), first);
     }
 
+    /// On its way there, the main window would call for the keys, too, and might get them last.
+    void whoClosesADetachedWindowIsBackInTheOtherOneAtOnce()
+    {
+        Program program;
+        program.open();
+        PassageDoc* const written = program.open();
+        PassageDoc* const read = program.open();
+        program.floatView(read);
+        program.floatView(written);
+        program.documents().activate(read);
+        std::vector<const CLMDocBase*> active;
+        connect(&program.documents(), &lm::Documents::activated, this,
+                [&active](const CLMDocBase* document) { active.push_back(document); });
+        QVERIFY(program.documents().close(read));
+        QCOMPARE(active, (std::vector<const CLMDocBase*>{nullptr, written}));
+    }
+
     void whoComesBackFromAnotherProgramGoesOnWhereHeWas()
     {
         Program program;
@@ -666,7 +683,7 @@ private slots:
         program.floatView(detached);
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
         QWidget* const window = detached->page()->window();
-        const QRect place = QRect(text.mapToGlobal(QPoint()), text.size()).adjusted(150, 0, 0, -200);
+        const QRect place(text.mapToGlobal(QPoint(150, 0)), QSize(300, 250));
         window->setGeometry(place);
         const auto isWrittenBelow = [&] {
             return window->geometry().contains(text.mapToGlobal(text.cursorRect().topLeft()));
@@ -677,9 +694,14 @@ private slots:
         QTest::keyClicks(&text, "Short.");
         QTest::qWait(500);
         QCOMPARE(window->geometry(), place);
-        QTest::keyClicks(&text, QString(50, 'a'));
+        text.setPlainText(QString(50, 'a'));
+        text.selectAll();
+        QTest::qWait(500);
+        QCOMPARE(window->geometry(), place);
+        QTest::keyClick(&text, Qt::Key_End);
         QVERIFY(isWrittenBelow());
         QTRY_VERIFY_WITH_TIMEOUT(!isWrittenBelow(), 30000);
+        QCOMPARE(window->size(), place.size());
     }
 
     void aWindowOfItsOwnGoesAsideWhereOneChooses()
@@ -1445,6 +1467,29 @@ private slots:
         QVERIFY(program.pane(windowListPane)->isVisible());
         QCOMPARE(GetActiveDocument()->GetTitle(), QString("John 1:1"));
         QVERIFY(std::abs(program.tabs().GetWorkspaceSizes().front() - 0.7) < 0.02);
+    }
+
+    void windowsOfTheirOwnKeepTheirOrderAfterARestart()
+    {
+        Program program;
+        for (const int chapter : {1, 2, 3}) {
+            PassageDoc* const document = program.open();
+            document->OnSync(passage(chapter, 1), true);
+            program.floatView(document);
+        }
+        const auto titles = [&program] {
+            QStringList all;
+            for (const CLMDocBase* const document : program.documentsInOrder())
+                all << document->GetTitle();
+            return all;
+        };
+        const QStringList before = titles();
+        program.documents().activate(program.documents().all().front());
+        CLMStudyView view;
+        view.Capture(program);
+        QStringList problems;
+        QVERIFY(view.Apply(program, problems));
+        QCOMPARE(titles(), before);
     }
 
     /// A passage that is typed at once would go to the first window that there is.
