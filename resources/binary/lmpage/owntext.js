@@ -47,7 +47,12 @@ function findPlace(place) {
 /** Behind an empty last line, an accent would lose its letter. */
 function findEnd(text = getTextElement()) {
     const last = [...text.querySelectorAll("*")].at(-1);
-    return last?.nodeName === "BR" && !last.previousSibling ? [last.parentNode, 0] : [text, text.childNodes.length];
+    const behind = document.createRange();
+    behind.selectNodeContents(text);
+    if (last)
+        behind.setStartAfter(last);
+    const isEmptyLine = last?.nodeName === "BR" && !last.previousSibling && !behind.toString().trim();
+    return isEmptyLine ? [last.parentNode, 0] : [text, text.childNodes.length];
 }
 
 /** The letters of the text, and a sign for each element, so that places are numbers in it. */

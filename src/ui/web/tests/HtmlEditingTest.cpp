@@ -1351,6 +1351,10 @@ void HtmlEditingTest::anAccentFindsItsLetterInAnEmptyText()
     m_editing->ShowText("<p><font size=\"3\"><br></font></p>");
     QVERIFY(settle());
     QTRY_COMPARE(evaluate(*m_view, "document.getSelection().focusNode.nodeName").toString(), "FONT");
+    m_editing->ShowText("<p><br>one</p>"); // only its first line is empty
+    QVERIFY(settle());
+    QTest::keyClicks(m_view->focusProxy(), " two");
+    QTRY_COMPARE(this->html(), "<p><br>one two</p>");
     const QString leadOn = "goToNextCell(document.querySelector('td'), 1); document.getSelection().focusOffset";
     m_editing->ShowText("<table><tr><td>one</td></tr></table>");
     QVERIFY(settle());
