@@ -213,12 +213,14 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
         marks.SetPrinting(id, books.GetPrinting(id));
     books.SetOpened([=, &marks, &books, &library, &objects](BookId id, const std::string& path) {
         marks.SetPrinting(id, books.GetPrinting(id));
-        QMetaObject::invokeMethod(&marks, [=, &books, &library, &objects] {
+        QMetaObject::invokeMethod(&marks, [=, &marks, &books, &library, &objects] {
             const LMLibrary::BookPtr record = library.FindBookByLocation(QString::fromStdString(path));
             if (record && isReplaced(*record, books.OpenBook(CLMLibraryLocation(path))))
                 LMVolinstall::CLMVolinstall(library, *objects.m_bookFactory, objects.m_paths.GetBooksFolder())
                     .InstallBook(record->LOCATION);
             follow(id);
+            if (books.IsReplaced(id)) // whoever opens the book is still at it
+                QTimer::singleShot(0, &marks, [id] { ShowNewPrinting(id); });
         });
     });
     // Thousands of marks may change at once, and each section tells it.

@@ -54,6 +54,7 @@ private slots:
     void eachVolumeOfACommentaryCountsInItsOwnWay();
     void biblesOfOneNameCountEachInItsOwnWay_data();
     void biblesOfOneNameCountEachInItsOwnWay();
+    void anEditionThatCountsOtherwiseGetsAnotherNameAtOnce();
     void ownReferencesCountLikeABibleThatIsGone();
     void outlinesStayWhileTheirBookCantBeRead();
     void onlyBiblesTellWhatBooksAreCalled();
@@ -65,6 +66,7 @@ private slots:
 
 private:
     static void writeBook(lm::BookId number, const QString& name, const QString& title = "Small");
+    static void writePsalms(lm::BookId number, const QString& name, bool hasTitles);
     static void writeSongs(std::initializer_list<const char*> texts);
 
     static constexpr lm::BookId book{4711};
@@ -508,33 +510,38 @@ void StoresTest::biblesOfOneNameCountEachInItsOwnWay_data()
     QTest::newRow("one after the other") << true;
 }
 
+void StoresTest::writePsalms(lm::BookId number, const QString& name, bool hasTitles)
+{
+    lm::ZidWriter writer({.id = number,
+                          .title = QString::number(number),
+                          .abbreviation = "LUT",
+                          .category = "Bibles",
+                          .syncType = "verse"});
+    writer.beginNode({.startsPage = true});
+    for (std::uint8_t psalm = 3; const int verses : {8, 8, 12, 10, 17, 9}) {
+        for (std::uint8_t verse = 1; verse <= verses + hasTitles; ++verse) {
+            writer.beginNode({.level = 1, .sync = {19, psalm, verse}, .startsPage = verse == 1});
+            writer.text(QStringLiteral("Vers%1 aus%2").arg(verse).arg(psalm));
+        }
+        ++psalm;
+    }
+    writer.write(CLMAppPaths().GetBooksFolder() + u'/' + name);
+}
+
 /// The older one counts the psalms' titles not as verses, like the King James Version.
 void StoresTest::biblesOfOneNameCountEachInItsOwnWay()
 {
     QFETCH(bool, isOlderGone);
     constexpr lm::BookId older(0x01005d04), newer(0x01005d05);
     const QString folder = CLMAppPaths().GetBooksFolder();
-    const auto write = [&](lm::BookId id) {
-        lm::ZidWriter writer(
-            {.id = id, .title = QString::number(id), .abbreviation = "LUT", .category = "Bibles", .syncType = "verse"});
-        writer.beginNode({.startsPage = true});
-        for (std::uint8_t psalm = 3; const int verses : {8, 8, 12, 10, 17, 9}) {
-            for (std::uint8_t verse = 1; verse <= verses + (id == newer); ++verse) {
-                writer.beginNode({.level = 1, .sync = {19, psalm, verse}, .startsPage = verse == 1});
-                writer.text(QStringLiteral("Vers%1 aus%2").arg(verse).arg(psalm));
-            }
-            ++psalm;
-        }
-        writer.write(folder + (id == older ? "/a.zid" : "/b.zid"));
-    };
-    write(older);
+    writePsalms(older, "a.zid", false);
     if (!isOlderGone)
-        write(newer);
+        writePsalms(newer, "b.zid", true);
     lm::openLibrary(m_notices);
     const CLMGlobalObjects& objects = LM::services();
     if (isOlderGone) {
         QVERIFY(objects.m_library->DeleteBook(objects.m_library->FindBook(older)->PKID));
-        write(newer);
+        writePsalms(newer, "b.zid", true);
         LMVolinstall::CLMVolinstall(*objects.m_library, *objects.m_bookFactory, folder).InstallBook(folder + "/b.zid");
     }
     QVERIFY(objects.m_bookMap->Open(objects.m_paths.GetBookMapFile()));
@@ -549,6 +556,26 @@ void StoresTest::biblesOfOneNameCountEachInItsOwnWay()
         const CLMBookPtr bible = objects.m_bookCache->GetBook(id);
         QCOMPARE(bible->GetInformation()->GetAbbreviation(), name);
         QCOMPARE(bible->GetStructure()->FindKey(CLMBookReference(usual), true), verse);
+    }
+}
+
+void StoresTest::anEditionThatCountsOtherwiseGetsAnotherNameAtOnce()
+{
+    constexpr lm::BookId first(0x01005d04), second(0x02005d04), third(0x03005d04);
+    writePsalms(first, "a.zid", false);
+    lm::openLibrary(m_notices);
+    lm::openUserData(m_notices);
+    const CLMGlobalObjects& objects = LM::services();
+    const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
+    lm::BookLookup::setCurrent(&books);
+    const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
+    const auto nameOf = [&](lm::BookId id) { return objects.m_bookCache->GetBook(id)->GetInformation()->GetAbbreviation(); };
+    QCOMPARE(nameOf(first), "LUT");
+    for (const lm::BookId edition : {second, third}) {
+        writePsalms(edition, "a.zid", true);
+        ShowReplacedBooks();
+        ShowReplacedBooks();
+        QTRY_COMPARE(nameOf(edition), "LUT-2");
     }
 }
 

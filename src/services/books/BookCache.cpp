@@ -2,6 +2,7 @@
 
 #include "books/DefaultBooks.h"
 #include "library/Editions.h"
+#include "locations/BookLookup.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -184,7 +185,8 @@ bool CLMBookCache::IsReplaced(lm::BookId id) const
     const std::string printing = printingOf(path);
     const std::lock_guard lock(m_mutex);
     return std::ranges::any_of(m_books, [&](const Entry& entry) {
-        const bool isThere = entry.id == id && entry.path == path && entry.printing == printing;
+        const bool isThere = entry.id == id && entry.path == path && entry.printing == printing &&
+                             entry.abbreviation == lm::BookLookup::current().translation(id, entry.abbreviation);
         return (entry.id == id || entry.path == path) && !isThere;
     });
 }

@@ -35,7 +35,8 @@ public:
     /// open: they change, and stay the same.
     std::string GetPrinting(lm::BookId id) const;
 
-    /// Whether the open book comes from another file than the one that is there now.
+    /// Whether the open book comes from another file than the one that is there now, or the library has given its
+    /// translation another name since.
     bool IsReplaced(lm::BookId id) const;
     /// The open books whose files have become others since the last question, whoever did that, and can be read. What
     /// is still being copied waits for the next question. Those that the user writes are left out.
