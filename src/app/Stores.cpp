@@ -219,7 +219,7 @@ void followPrintings(const LM::CLMGlobalObjects& objects)
                 LMVolinstall::CLMVolinstall(library, *objects.m_bookFactory, objects.m_paths.GetBooksFolder())
                     .InstallBook(record->LOCATION);
             follow(id);
-            if (books.IsReplaced(id)) // whoever opens the book is still at it
+            if (record && books.IsReplaced(id)) // whoever opens the book is still at it
                 QTimer::singleShot(0, &marks, [id] { ShowNewPrinting(id); });
         });
     });

@@ -569,7 +569,9 @@ void StoresTest::anEditionThatCountsOtherwiseGetsAnotherNameAtOnce()
     const lm::Bookshelf books(*objects.m_library, *objects.m_bookFactory, *objects.m_bookCache);
     lm::BookLookup::setCurrent(&books);
     const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
-    const auto nameOf = [&](lm::BookId id) { return objects.m_bookCache->GetBook(id)->GetInformation()->GetAbbreviation(); };
+    const auto nameOf = [&](lm::BookId id) {
+        return objects.m_bookCache->GetBook(id)->GetInformation()->GetAbbreviation();
+    };
     QCOMPARE(nameOf(first), "LUT");
     for (const lm::BookId edition : {second, third}) {
         writePsalms(edition, "a.zid", true);
