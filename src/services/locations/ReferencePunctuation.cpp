@@ -86,6 +86,17 @@ bool Passage::mayBeChapters(bool withGaps) const
     return true;
 }
 
+using IsThere = std::function<bool(const QString&)>;
+
+/// "Gen 1-2,4", the first account of the creation, ends with a verse where numbers have a comma.
+QString withFirstVerse(const QString& passage, const QString& book, const IsThere& isThere)
+{
+    static const QRegularExpression written("^(.*\\d)\\s*[-\u2010-\u2015\u2212]\\s*(\\d+),([1-9]\\d*)[a-c]?\\s*$");
+    const QRegularExpressionMatch found = written.match(passage);
+    const QString end = found.captured(2) + u':' + found.captured(3);
+    return found.hasMatch() && isThere(book + end) ? found.captured(1) + ":1-" + end : passage;
+}
+
 /// "Joh 3,16.18; 4,2, Mk 1,1" are three.
 QStringList splitPassages(const QString& references)
 {
@@ -96,8 +107,6 @@ QStringList splitPassages(const QString& references)
         passages += passage.contains(u':') ? QStringList(passage) : passage.split(nextChapter);
     return passages;
 }
-
-using IsThere = std::function<bool(const QString&)>;
 
 /// "John 3;36", where Shift was missed, has its colon. Nothing when "John 3;16" may also be two chapters.
 std::optional<QString> withMissedShift(QString references, const IsThere& isThere)
@@ -155,6 +164,8 @@ std::optional<QString> lm::withColons(const QString& references, const IsThere& 
         const QString before = own.isEmpty() ? book : QString();
         const Passage parts(passage);
         if (!parts.isWithVerses()) {
+            if (hasCommas)
+                passage = withFirstVerse(passage, book, isThere);
             if (const QString range = QString(passage).replace(endsOfRange, "\\1:"); isThere(range))
                 passage = range;
             continue;

@@ -40,7 +40,7 @@ std::optional<std::pair<int, BCVRange>> findNext(const QString& text, const CLMB
 
 /// "John 3:16", and "Jude 3" in a book of one chapter. Behind other names a number alone may count anything, as may one
 /// behind a word that only begins like a name: "let 3" would do for the Letter of Jeremiah. "am 3,5" is no verse of
-/// Amos.
+/// Amos, and "Ob 1 oder 2 fehlen" is German.
 bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, const std::string& translation)
 {
     static const QRegularExpression behindChapter("\\d(?:\\.|\\s?:\\s?)\\d|^(?:\\d\\.?\\s*)?\\p{Lu}.*,\\s?\\d"),
@@ -50,7 +50,7 @@ bool isVerse(const QString& text, const BCVRange& range, const CLMBookMap& map, 
     const BCV book(range.start.b, 0, 0, range.start.translation);
     BCVRange whole{book, book};
     const QString name = QString(text).remove(numbers).simplified();
-    return map.ResolveRange(whole) && whole.end.c == 1 &&
+    return map.ResolveRange(whole) && whole.end.c == 1 && name != "Ob" &&
            (map.FindBookNumber(name.toStdString(), translation) ||
             std::ranges::any_of(BookLookup::current().bookNames(translation),
                                 [&](const auto& title) { return title.name == name; }));
@@ -74,7 +74,7 @@ bool isChapter(const QString& text, const BCVRange& range, const QString& before
     if (!parts.hasMatch() || range.start.b > revelation || !rest.contains(end))
         return false;
     const QString name = parts.captured(2).trimmed();
-    static const QStringList shortWords{"Act", "Dan", "Job", "Joe", "Jon", "Song"};
+    static const QStringList shortWords{"Act", "Dan", "Hab", "Job", "Joe", "Jon", "Song"};
     const bool isBook = name.size() == 3 || !peopleAndWords.contains(range.start.b); // "Apg", "Jak", "Mt"
     const bool isWord = name.contains(vowel) && (name.size() < 3 || !isBook || shortWords.contains(name));
     return !isWord || parts.hasCaptured(1) || parts.hasCaptured(3) ||
