@@ -65,20 +65,20 @@ private slots:
             const auto reference = lm::findTypedReference(text, *LM::services().m_bookMap, "KJV", lm::BookId(1));
             return reference && reference->isVerse;
         };
-        for (const char* const verse : {"in Jude 3 ",    "3 John 15 ", "Philemon 6. ",  "2 Jn 5-6 ",
-                                        "John 3:16 ",    "Joh 3,16 ",  "1 Joh 1,9f ",   "Joh 3, 16f ",
-                                        "Am 5.1 ",       "Jn 3.5.",    "of Psalm 23. ", "of Psalm 23\u00A0",
-                                        "(Romans 8)",    "1 Cor 13 ",  "Ps 23 ",        "Song of Solomon 2 ",
-                                        "Rom 8 ",        "Ps. 23 ",    "Gen 1 ",        "Phil 4 ",
-                                        "Luke 15 ",      "(Mark 3 ",   "see John 3 ",   "Matthew 5-7 ",
-                                        "Mt 5 ",         "Apg 2 ",     "1. Kor. 13 ",   "5. Mose 29 ",
-                                        "Romans 8 : 28 ", "(Ob 15)",  "siehe Hab 3 "})
+        for (const char* const verse : {"in Jude 3 ",     "3 John 15 ", "Philemon 6. ",  "2 Jn 5-6 ",
+                                        "John 3:16 ",     "Joh 3,16 ",  "1 Joh 1,9f ",   "Joh 3, 16f ",
+                                        "Am 5.1 ",        "Jn 3.5.",    "of Psalm 23. ", "of Psalm 23\u00A0",
+                                        "(Romans 8)",     "1 Cor 13 ",  "Ps 23 ",        "Song of Solomon 2 ",
+                                        "Rom 8 ",         "Ps. 23 ",    "Gen 1 ",        "Phil 4 ",
+                                        "Luke 15 ",       "(Mark 3 ",   "see John 3 ",   "Matthew 5-7 ",
+                                        "Mt 5 ",          "Apg 2 ",     "1. Kor. 13 ",   "5. Mose 29 ",
+                                        "Romans 8 : 28 ", "(Ob 15)",    "siehe Hab 3 "})
             QVERIFY2(isVerse(verse), verse);
         for (const char* const other :
-             {"John 3 ",    "Jude 30 ",  "let 3 ",      "am 3,5 ",    "it must be 3 ", "Susanna 3 ",
-              "on page 3 ", "1 Joh.4, ", "1. Jn 4:18 ", "Ruth 4, 1 ", "am 5.1. ",      "Mi 3.5.",
-              "Mark 3 ",    "Acts 2 ",   "Is 5 ",       "romans 8 ",  "Psalm 23, ",    "Psalm 23.",
-              "Romans 80 ", "Phil 5 ",   "Dan 3 ",      "Song 5 ",    "No 15 ", "Hab 3 ", "Ob 1 "})
+             {"John 3 ",   "Jude 30 ",    "let 3 ",     "am 3,5 ",   "it must be 3 ", "Susanna 3 ", "on page 3 ",
+              "1 Joh.4, ", "1. Jn 4:18 ", "Ruth 4, 1 ", "am 5.1. ",  "Mi 3.5.",       "Mark 3 ",    "Acts 2 ",
+              "Is 5 ",     "romans 8 ",   "Psalm 23, ", "Psalm 23.", "Romans 80 ",    "Phil 5 ",    "Dan 3 ",
+              "Song 5 ",   "No 15 ",      "Hab 3 ",     "Ob 1 "})
             QVERIFY2(!isVerse(other), other);
     }
 
