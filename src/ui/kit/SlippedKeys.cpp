@@ -71,10 +71,7 @@ bool SlippedKeys::eventFilter(QObject* receiver, QEvent* event)
 {
     if (isLostCommand(receiver, *event))
         return true;
-    // The second half of the double click that has closed it leads nowhere.
-    const bool isSecondHalf = event->type() == QEvent::MouseButtonPress && m_sinceCross.isValid() &&
-                              !m_sinceCross.hasExpired(QApplication::doubleClickInterval());
-    if (isChoice(*receiver, *event) && !isSecondHalf)
+    if (isChoice(*receiver, *event) && !isSecondHalf(*event))
         m_isTextLost = false;
     if (event->type() == QEvent::Shortcut || event->type() == QEvent::MouseButtonPress)
         endPause(false); // it was meant for what is in front until then
@@ -84,6 +81,17 @@ bool SlippedKeys::eventFilter(QObject* receiver, QEvent* event)
         m_command = static_cast<const QShortcutEvent*>(event)->key()[0].key();
     return event->type() == QEvent::KeyPress && receiver->isWindowType() &&
            hear(*receiver, static_cast<const QKeyEvent&>(*event));
+}
+
+/// Of the double click that has closed the text, which leads nowhere.
+bool SlippedKeys::isSecondHalf(const QEvent& event)
+{
+    if (event.type() != QEvent::MouseButtonPress)
+        return false;
+    const QPoint place = static_cast<const QMouseEvent&>(event).globalPosition().toPoint();
+    const bool isSamePlace =
+        (place - std::exchange(m_clickedAt, place)).manhattanLength() < QApplication::startDragDistance();
+    return isSamePlace && m_sinceCross.isValid() && !m_sinceCross.hasExpired(QApplication::doubleClickInterval());
 }
 
 /// Answers whether it goes no further.

@@ -37,6 +37,7 @@ protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
+    bool isSecondHalf(const QEvent& event);
     bool hear(QObject& window, const QKeyEvent& key);
     void waitForPause(const std::function<void()>& act);
     bool endPause(bool isWriting);
@@ -51,6 +52,7 @@ private:
     QElapsedTimer m_sinceThat{};
     bool m_isTextLost = false;
     QElapsedTimer m_sinceCross{}; ///< a click has closed its window
+    QPoint m_clickedAt{};
 
     static inline SlippedKeys* s_keys = nullptr;
 };

@@ -95,7 +95,13 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const SlippedKeys keys(&window);
         const TypedAhead typed(&window);
-        const auto click = [&] { QTest::mouseClick(window.windowHandle(), Qt::LeftButton); };
+        const auto click = [&](QPoint place = {50, 50}) {
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place);
+        };
+        click();
+        SlippedKeys::loseText();
+        click({90, 90}); // however quick: he has chosen that
+        QVERIFY(!SlippedKeys::hasLostText());
         click();
         SlippedKeys::loseText();
         click();
