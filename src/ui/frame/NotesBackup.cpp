@@ -192,8 +192,9 @@ void backUpNotes(MainWindow& window)
     const LM::CLMGlobalObjects& program = LM::services();
     const bool hasOwnBooks = !program.m_library->FindBooksByCategory(ebcUserBooks).empty();
     const QString saved = MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup);
-    const QString others = MainWindow::tr(" Your own books aren't in it: copy %1, too.");
-    sayInStatusBar(window, hasOwnBooks ? saved + others.arg(program.m_paths.GetBooksFolder()) : saved);
+    // First: the end may be cut off.
+    const QString others = MainWindow::tr("To keep your own books, copy %1, too. ");
+    sayInStatusBar(window, hasOwnBooks ? others.arg(program.m_paths.GetBooksFolder()) + saved : saved);
 }
 
 void restoreNotes(MainWindow& window)

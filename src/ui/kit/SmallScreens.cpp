@@ -77,7 +77,8 @@ bool SmallScreens::eventFilter(QObject* object, QEvent* event)
     auto& dialog = static_cast<QDialog&>(*object);
     if (event->type() == QEvent::Show || (event->type() == QEvent::LayoutRequest && dialog.isVisible()))
         fitScreen(dialog);
-    if (event->type() == QEvent::Resize && dialog.isVisible() && !event->spontaneous())
+    // Some of Qt's questions get their size before their place, and would keep the corner.
+    if (event->type() == QEvent::Resize && dialog.isVisible() && !event->spontaneous() && !dialog.pos().isNull())
         dialog.setGeometry(onScreen(dialog.geometry()));
     return false;
 }

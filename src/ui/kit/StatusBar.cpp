@@ -76,6 +76,9 @@ CLMStatusBar::CLMStatusBar(QWidget* parent)
         addPermanentWidget(m_locks[i]);
     }
     showKeyboardLocks();
+    connect(this, &QStatusBar::messageChanged, this, [this](const QString& message) { // which may be cut off
+        setToolTip(message.isEmpty() ? QString() : QStringLiteral("<span>%1</span>").arg(message.toHtmlEscaped()));
+    });
     qApp->installEventFilter(this);
 }
 

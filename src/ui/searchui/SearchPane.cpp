@@ -13,6 +13,8 @@
 #include <QHeaderView>
 #include <QMenu>
 
+#include <algorithm>
+
 using namespace lm;
 
 namespace
@@ -81,8 +83,10 @@ void CLMSearchPane::DeleteSavedSearch(RunKey run)
         open->GiveUpChanges();
         window->documents().close(open);
     }
+    const int row = currentIndex().row();
     m_services.store.DeleteResultRows(run);
     Refill();
+    setCurrentIndex(model()->index(std::min(row, model()->rowCount() - 1), 0));
     giveKeys(*this); // the window behind the closed one would take the next Delete
 }
 

@@ -152,20 +152,6 @@ bool hasReadingPlace(const CLMStudyViewEntry& entry)
     return entry.m_lSection < 0 || (place && place->GetSection() == entry.m_lSection);
 }
 
-/// The order in which windows are opened here tells nothing. Until the reader has been in another Bible, a place that
-/// he types is for his default one.
-void beginWithDefaultBible(lm::Documents& documents)
-{
-    const LMLibrary::BookPtr record = FindDefaultBible(*LM::services().m_library);
-    CLMDocBase* const bible = record ? FindOpenBookDocument(record->BOOKID) : nullptr;
-    CLMDocBase* const active = documents.active();
-    if (!bible || !active)
-        return;
-    const QSignalBlocker quiet(documents); // all stays as it is on the screen
-    documents.activate(bible);
-    documents.activate(active);
-}
-
 } // namespace
 
 CLMStudyView::CLMStudyView()
@@ -288,8 +274,8 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     }
     problems.removeDuplicates(); // several windows may have shown one book
     showFrontTabs(window, opened);
-    beginWithDefaultBible(window.documents());
     Arrange(window);
+    recallOrder(window, opened);
     if (written && written == window.documents().active()) // now that the detached ones are there, too
         FindDocView<CLMLanternistView>(written)->GoOnInNotes();
     window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
@@ -323,6 +309,31 @@ void CLMStudyView::showFrontTabs(lm::MainWindow& window, const std::vector<Opene
     window.tabs().SetFrontTabs(fronts, active);
     if (CLMDocBase* const document = window.documentOf(window.tabs().GetCurrentTab()))
         window.documents().activate(document);
+}
+
+/// Who closes a window is back in the one before it, though they have been opened in another order. But until the
+/// reader has been in another Bible, a place that he types is for his default one.
+void CLMStudyView::recallOrder(lm::MainWindow& window, const std::vector<Opened>& opened) const
+{
+    lm::Documents& documents = window.documents();
+    CLMDocBase* const active = documents.active();
+    LMLibrary::CLibrary& library = *LM::services().m_library;
+    const LMLibrary::BookPtr bible = FindDefaultBible(library);
+    CLMDocBase* const defaultBible = bible ? FindOpenBookDocument(bible->BOOKID) : nullptr;
+    const QSignalBlocker quiet(documents); // all stays as it is on the screen
+    for (const CLMStudyViewEntry& entry : m_documents) {
+        const auto document = std::ranges::find_if(opened, [&](const Opened& one) {
+            return one.second == entry.m_cWorkSpaceInfo && window.dockId(one.first) == entry.m_nDockId;
+        });
+        if (document == opened.end())
+            continue;
+        documents.activate(document->first);
+        const LMLibrary::BookPtr book = library.FindBook(entry.m_lBookId);
+        if (defaultBible && book && book->CATEGORY == ebcBibles)
+            documents.activate(defaultBible);
+    }
+    if (active)
+        documents.activate(active);
 }
 
 void CLMStudyView::Arrange(lm::MainWindow& window) const

@@ -57,6 +57,7 @@ public:
 private:
     using Opened = std::pair<CLMDocBase*, CLMWorkspaceInfo>;
     void showFrontTabs(lm::MainWindow& window, const std::vector<Opened>& opened) const;
+    void recallOrder(lm::MainWindow& window, const std::vector<Opened>& opened) const;
 
     std::string layoutEntryName() const { return m_strEntryName + ".layout"; }
 };

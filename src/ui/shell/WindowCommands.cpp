@@ -58,9 +58,13 @@ std::vector<QWidget*> partsOf(const MainWindow& window)
         const QPoint place = widget->mapToGlobal(QPoint());
         return std::pair(place.x(), place.y());
     };
+    // A document begins with its text, from which the keys lead to its notes and contents.
     std::ranges::stable_sort(parts, {}, [&](const QWidget* part) {
         const QWidget* const whole = wholeOf(window, part);
-        return std::tuple(placeOf(whole), whole, placeOf(part));
+        const QWidget* const text = whole->focusProxy();
+        const bool isBeforeText =
+            text && part != text && !part->isAncestorOf(text) && placeOf(part) < placeOf(text);
+        return std::tuple(placeOf(whole), whole, isBeforeText, placeOf(part));
     });
     return parts;
 }

@@ -1492,6 +1492,23 @@ private slots:
         QCOMPARE(titles(), before);
     }
 
+    void whoClosesAWindowIsBackWhereHeWorkedAfterARestart()
+    {
+        Program program;
+        for (const int chapter : {1, 2, 3})
+            program.open()->OnSync(passage(chapter, 1), true);
+        const std::vector<CLMDocBase*> all = program.documents().all();
+        const QString before = all[0]->GetTitle();
+        program.documents().activate(all[0]);
+        program.documents().activate(all[2]);
+        CLMStudyView view;
+        view.Capture(program);
+        QStringList problems;
+        QVERIFY(view.Apply(program, problems));
+        QVERIFY(program.documents().close(GetActiveDocument()));
+        QCOMPARE(GetActiveDocument()->GetTitle(), before);
+    }
+
     /// A passage that is typed at once would go to the first window that there is.
     void windowsOfTheirOwnComeWithTheMainOneAndStayInTheirPlaces()
     {
