@@ -62,8 +62,7 @@ std::vector<QWidget*> partsOf(const MainWindow& window)
     std::ranges::stable_sort(parts, {}, [&](const QWidget* part) {
         const QWidget* const whole = wholeOf(window, part);
         const QWidget* const text = whole->focusProxy();
-        const bool isBeforeText =
-            text && part != text && !part->isAncestorOf(text) && placeOf(part) < placeOf(text);
+        const bool isBeforeText = text && part != text && !part->isAncestorOf(text) && placeOf(part) < placeOf(text);
         return std::tuple(placeOf(whole), whole, isBeforeText, placeOf(part));
     });
     return parts;
