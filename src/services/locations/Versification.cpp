@@ -515,9 +515,10 @@ try {
         }
         const auto all = from->verses(m_path).find({BCV(verse->b, verse->c, 0), BCV(verse->b, verse->c, 0)});
         const bool isWhole = all && all->last - all->first + 1 == next - verse;
+        const bool hasTitle = isWhole || (passage.start.v == 0 && verse == verses.begin());
         for (; verse != next; ++verse) {
             verse->translation = passage.start.translation;
-            for (const BCV& place : convert(*verse, name, isWhole))
+            for (const BCV& place : convert(*verse, name, hasTitle))
                 if (const auto there = to->verses(m_path).find({place, place}))
                     parts.push_back(*there);
         }

@@ -68,6 +68,15 @@ bool hasVerse(const std::string& text, const std::string& verse)
     return text.find(QString::fromStdString(verse).remove(paragraph).toStdString()) != text.npos;
 }
 
+/// The title above a psalm's first verse is one or two verses in some Bibles.
+BCV withTitle(const CLMBookStructure& structure, BCV verse)
+{
+    const auto section = structure.FindKey(CLMBookReference(verse), true);
+    if (verse.v == 1 && section && structure.GetReference(*section)->GetRange().start.v > 1)
+        verse.v = 0;
+    return verse;
+}
+
 std::string fill(Resource resource, const TemplateValues& values)
 {
     return lm::fillTemplate(LoadBinaryResource(resource), values);
@@ -118,7 +127,9 @@ CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) 
         if (!information || information->GetSyncType() != SyncType::Verse ||
             (information->GetCategory() == ebcBibles) != (kind == Kind::Bible))
             continue;
-        const BCV first = kind == Kind::Bible ? lm::findFirst(*book->GetStructure(), start) : start;
+        BCV first = start;
+        if (kind == Kind::Bible)
+            first = withTitle(*book->GetStructure(), lm::findFirst(*book->GetStructure(), start));
         texts.push_back({information, book->MarkLanguage(lm::passageOf(*book, {first, end}))});
     }
     return texts;
@@ -160,7 +171,7 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
         std::string above;
         for (verse.v = first; verse.v <= last; ++verse.v) {
             const BCV wanted = verse.v == first ? lm::findFirst(*book->GetStructure(), verse) : verse;
-            const std::string text = lm::passageOf(*book, {wanted, wanted});
+            const std::string text = lm::passageOf(*book, {withTitle(*book->GetStructure(), wanted), wanted});
             // What this Bible has as one verse may be several in the others, and the other way round.
             const bool isAbove = hasVerse(above, text);
             const auto key = isAbove ? std::nullopt : book->GetStructure()->FindKey(CLMBookReference(wanted), true);

@@ -45,6 +45,20 @@ private:
     std::uint32_t m_chapter;
 };
 
+/// A psalm whose title is its first two verses.
+class TitleAsVerses : public CLMBookStructure
+{
+public:
+    std::optional<std::int32_t> FindKey(const CLMBookReference& place, bool) const override
+    {
+        return place.GetRange().start.v + 2;
+    }
+    std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override
+    {
+        return std::make_shared<CLMBookReference>(BCV(19, 51, key));
+    }
+};
+
 /// A book that its path describes: "7-KJV" is a Bible, "7-" a commentary. Its text tells what it was asked for.
 class EchoBook : public BookStandIn
 {
@@ -82,6 +96,8 @@ public:
     std::shared_ptr<CLMBookStructure> GetStructure() const override
     {
         const std::string& name = GetInformation()->GetAbbreviation();
+        if (name == "B10")
+            return std::make_shared<TitleAsVerses>();
         return name == "B8" || name == "B9" ? std::make_shared<ChaptersOnly>(name == "B8" ? 3 : 4)
                                             : BookStandIn::GetStructure();
     }
@@ -248,6 +264,16 @@ private slots:
         QVERIFY(!page->bytes().contains("wanted"));
         const CLMMemBufPtr atVerse = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(43, 3, 16)), {});
         QVERIFY(atVerse->bytes().contains("<tr id=\"wanted\"><td>[B1 43,3,16"));
+    }
+
+    void aPsalmsTitleStandsAboveItsFirstVerse()
+    {
+        for (const _ParallelBookMode layout : {ParallelTable, ParallelList})
+            for (const auto& [verse, text] : {std::pair(1, "[B10 19,51,0 to 19,51,1]"), {2, "[B10 19,51,2 to 19,51,2]"}}) {
+                const auto book = openBook(ParallelBibles, {{10}, 1, 8, layout});
+                const CLMMemBufPtr page = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(19, 51, verse)), {});
+                QVERIFY2(page->bytes().contains(text), page->bytes());
+            }
     }
 
     void aChapterWithoutVersesStandsForEachOfThem()

@@ -426,6 +426,7 @@ private slots:
         const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
         for (const auto& [first, last, there] : {std::tuple("19 51:1", "19 51:19", "19 51:1 to 19 51:21"),
                                                  {"19 51:1", "19 51:18", "19 51:3 to 19 51:20"},
+                                                 {"19 51", "19 51:18", "19 51:1 to 19 51:20"},
                                                  {"19 3:1", "19 5:12", "19 3:1 to 19 5:13"},
                                                  {"1 1:1", "39 4:6", "1 1:1 to 39 3:24"}})
             QCOMPARE(text(m_map.InTranslation({verse(first, "KJV"), verse(last, "KJV")}, "Hebrew count")), there);
