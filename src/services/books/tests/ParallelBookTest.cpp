@@ -269,7 +269,8 @@ private slots:
     void aPsalmsTitleStandsAboveItsFirstVerse()
     {
         for (const _ParallelBookMode layout : {ParallelTable, ParallelList})
-            for (const auto& [verse, text] : {std::pair(1, "[B10 19,51,0 to 19,51,1]"), {2, "[B10 19,51,2 to 19,51,2]"}}) {
+            for (const auto& [verse, text] :
+                 {std::pair(1, "[B10 19,51,0 to 19,51,1]"), {2, "[B10 19,51,2 to 19,51,2]"}}) {
                 const auto book = openBook(ParallelBibles, {{10}, 1, 8, layout});
                 const CLMMemBufPtr page = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(19, 51, verse)), {});
                 QVERIFY2(page->bytes().contains(text), page->bytes());
