@@ -387,6 +387,8 @@ void CLMSearchResultDoc::GoToSource()
     auto* const notes = hit && hit->note ? FindDocView<CLMLanternistView>(book) : nullptr;
     if (notes)
         notes->SetNotesVisible(true);
+    if (hit && !book && !m_services.library.FindBook(hit->book))
+        sayInStatusBar(*MainWindow::get(), tr("Its book is not in the library."));
     if (!book)
         return;
     const auto place = std::make_shared<CLMBookLocation>(hit->book, hit->section);

@@ -68,11 +68,11 @@ LMLibrary::BookPtr findBook(const CLMStudyViewEntry& entry)
     if (!library.FindBook(entry.m_lBookId) && library.FindRemovedBook(entry.m_lBookId))
         EnterBooks(QString::fromStdString(entry.m_strFileName));
     const LMLibrary::BookPtr book = library.FindBook(entry.m_lBookId);
-    const LM::CLMGlobalObjects& services = LM::services();
-    if (!book || QFile::exists(book->LOCATION) || !services.m_bookFactory->HasKind(book->LOCATION))
+    const QString booksFolder = LM::services().m_paths.GetBooksFolder();
+    if (!book || !book->LOCATION.startsWith(booksFolder + u'/') || QFile::exists(book->LOCATION))
         return book;
     // A folder among his books may have got another name.
-    LMVolinstall::CLMVolinstall installer(library, *services.m_bookFactory, services.m_paths.GetBooksFolder());
+    LMVolinstall::CLMVolinstall installer(library, *LM::services().m_bookFactory, booksFolder);
     return installer.Follow(*book) ? library.FindBook(entry.m_lBookId) : book;
 }
 

@@ -36,6 +36,7 @@
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QSplitter>
+#include <QStatusBar>
 #include <QTest>
 
 #include <xcb/xcb.h>
@@ -143,6 +144,26 @@ private slots:
         contents->setFocus();
         window->SetTOCVisible(false);
         QCOMPARE(QApplication::focusWidget(), text);
+    }
+
+    /// He would send back the file that he has got, without what he has written.
+    void whoOpensABookOutOfAMailReadsWhereItsCopyIs()
+    {
+        const QTemporaryDir mail;
+        LMUserBook::CSummaryInfo header(mail.filePath("hers"));
+        header.SetBookId(lm::BookId(0xFF7000));
+        header.SetBookName("Hers");
+        header.SetUserBookType(LMUserBook::Organisation::None);
+        LMUserBook::CreateUserBook(header);
+        qputenv("TMPDIR", mail.path().toUtf8());
+        const auto after = qScopeGuard([] { qunsetenv("TMPDIR"); });
+        QStringList problems;
+        const CLMDocBase* const document = OpenChosenFile(header.GetDatabasePath(), problems);
+        QVERIFY(document);
+        const QString folder = QFileInfo(document->GetPathName()).path();
+        QVERIFY(folder.startsWith(LM::services().m_paths.GetBooksFolder()));
+        QVERIFY(m_program->statusBar()->currentMessage().contains(folder));
+        QVERIFY(LM::services().m_library->DeleteBook(LM::services().m_library->FindEdition(0xFF7000)->PKID));
     }
 
     /// Whether the pencil is on or not: the next letter would turn it on.
