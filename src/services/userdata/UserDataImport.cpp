@@ -116,10 +116,12 @@ bool haveBothGoneOn(const std::string& mine, const std::string& his)
 class Merger
 {
 public:
-    Merger(sqlite3_connection& database, MergedUserData& merged, const std::vector<std::int32_t>& foreignBooks)
+    Merger(sqlite3_connection& database, MergedUserData& merged, const std::vector<std::int32_t>& foreignBooks,
+           const std::string& lastTaken)
         : m_database(database)
         , m_merged(merged)
         , m_foreignBooks(foreignBooks)
+        , m_lastTaken(lastTaken)
     {
     }
 
@@ -282,7 +284,7 @@ private:
     {
         sqlite3_statement known(
             m_database, "select here.PKID, here.TEXT, here.CHANGED > note.CHANGED, "
-                        "here.CHANGED < note.CHANGED from old.NOTES as note "
+                        "here.CHANGED < note.CHANGED, note.CHANGED > ?4 from old.NOTES as note "
                         "join main.NOTES as here on here.BOOKID = note.BOOKID and here.SECTIONKEY = note.SECTIONKEY "
                         "or here.BOOKID & 0xFFFFFF = note.BOOKID & 0xFFFFFF and here.SUBJECT = note.SUBJECT "
                         "and note.SUBJECT <> '' "
@@ -293,7 +295,7 @@ private:
                         "where note.PKID = ?1 and (here.CREATED = ?2 and here.POSITION = note.POSITION "
                         "or instr(here.TEXT, '<!--' || ?2 || '-->')) "
                         "order by here.BOOKID <> note.BOOKID limit 1");
-        sqlite3_cursor row = known.bind_all(note, part.made, ownBook).execute_reader();
+        sqlite3_cursor row = known.bind_all(note, part.made, ownBook, m_lastTaken).execute_reader();
         if (!row.read())
             return {0, part.text};
         std::string missing = part.text;
@@ -309,9 +311,10 @@ private:
         for (sqlite3_cursor other = added.bind_all(row.get_int(0), part.made).execute_reader(); other.read();)
             leaveOut(other.get_string(0));
         const std::vector<NotePart> parts = partsOf({{}, row.get_string(1)});
+        const auto goesOnLike = [&part](const NotePart& here) { return haveBothGoneOn(here.text, part.text); };
+        const bool isNew = row.get_int(4) != 0; // else it was here, and has been deleted since
         const bool differs =
-            !missing.empty() && row.get_int(2) != 0 &&
-            std::ranges::none_of(parts, [&](const NotePart& here) { return haveBothGoneOn(here.text, part.text); });
+            !missing.empty() && row.get_int(2) != 0 && !(isNew && std::ranges::any_of(parts, goesOnLike));
         const bool isShortened =
             missing.empty() && row.get_int(3) != 0 && parts.size() == 1 && !isTextIn(row.get_string(1), part.text);
         return {row.get_int(0), missing, differs, isShortened};
@@ -373,6 +376,7 @@ private:
     sqlite3_connection& m_database;
     MergedUserData& m_merged;
     const std::vector<std::int32_t>& m_foreignBooks;
+    const std::string& m_lastTaken;
 };
 
 /// All at once: one book may have the number here that another one has there.
@@ -476,7 +480,7 @@ QString copyUpToDate(const QString& other, const QString& folder, const QString&
 
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
                       const std::map<std::int32_t, std::int32_t>& numbers, const BooksHere& books,
-                      const std::function<void(const QString& copy)>& takeRest)
+                      const std::function<void(const QString& copy)>& takeRest, const std::string& lastTaken)
 {
     merged = {};
     UserDataStore::Finish(userData);
@@ -507,7 +511,7 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
                             "create index main.BOOKMARKS_AROUND on BOOKMARKS (BOOKID, AROUND)");
         database.execute("insert or ignore into main.OUTLINES (BOOKID, PRINTING, OUTLINE) "
                          "select BOOKID, PRINTING, OUTLINE from old.OUTLINES");
-        Merger merger(database, counts, foreignBooks);
+        Merger merger(database, counts, foreignBooks, lastTaken);
         merger.followEditions();
         merger.mergeNotes();
         merger.mergeBookmarks();

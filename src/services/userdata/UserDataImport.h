@@ -43,9 +43,10 @@ struct BooksHere {
 /// several copies, they go to the one that has most of their items.
 /// Answers with what went wrong, as a sentence for the user.
 ///
-/// Then `takeRest` gets a copy of the other file that has the tables of today.
+/// Then `takeRest` gets a copy of the other file that has the tables of today. What was written there before it was
+/// `lastTaken`, and is missing here, was deleted here.
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
                       const std::map<std::int32_t, std::int32_t>& numbers = {}, const BooksHere& books = {},
-                      const std::function<void(const QString& copy)>& takeRest = {});
+                      const std::function<void(const QString& copy)>& takeRest = {}, const std::string& lastTaken = {});
 
 } // namespace lm

@@ -74,8 +74,10 @@ void tellOtherNotes(const std::map<std::int32_t, std::string>& notes, const QStr
 
 /// `isOneLibrary`: the notes and the books were there together. A backup of notes may be younger than the book beside
 /// it, and know items that this lacks.
-ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers, bool isOneLibrary)
+ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers, bool isOneLibrary,
+                       std::string& lastTaken)
 {
+    const std::string now = QDateTime::currentDateTimeUtc().toString(Qt::ISODate).toStdString();
     // Links and searches find the edition themselves. Own books stay: it tells that they have the same items here.
     std::erase_if(numbers, [isOneLibrary](const auto& book) {
         return isSameBook(BookId(book.first), BookId(book.second)) &&
@@ -93,10 +95,13 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
     MergedUserData merged;
     int searches = 0;
     QString searchProblem;
+    const auto takeSearches = [&](const QString& copy) {
+        searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
+    };
     const QString problem =
-        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers, books, [&](const QString& copy) {
-            searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
-        });
+        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers, books, takeSearches, lastTaken);
+    if (problem.isEmpty())
+        lastTaken = now;
     for (const QString& text : {problem, merged.damage, searchProblem})
         if (!text.isEmpty())
             part.problems.push_back(text);
@@ -126,6 +131,9 @@ Import::Import(EarlierData source)
 {
     m_report.source = m_source.place;
     m_report.time = QLocale().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
+    for (const ImportReport& former : readImportLog())
+        if (former.source == m_report.source)
+            m_report.notesTaken = std::max(m_report.notesTaken, former.notesTaken);
     connect(this, &QThread::finished, this, &Import::finish);
     leaveOldPlaces();
     // It uses what ends with the program.
@@ -173,7 +181,8 @@ void Import::run()
     }
     if (!m_source.userData.isEmpty() && !isInterruptionRequested()) {
         emit progress(100, tr("Notes, bookmarks and highlights"));
-        m_report.parts.push_back(importNotes(m_source.userData, m_numbers, !QFileInfo(m_source.numbers).isDir()));
+        m_report.parts.push_back(
+            importNotes(m_source.userData, m_numbers, !QFileInfo(m_source.numbers).isDir(), m_report.notesTaken));
     }
 }
 

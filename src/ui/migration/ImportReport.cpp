@@ -59,6 +59,7 @@ void members(Archive& archive, ImportReport& report)
 {
     archive("Time", report.time);
     archive("Source", report.source);
+    archive("NotesTaken", report.notesTaken);
     archive("Parts", report.parts);
 }
 

@@ -330,10 +330,18 @@ private slots:
             const std::string text = m_store.GetNotesInRange(BookId(7)).front().GetText();
             QCOMPARE(HtmlToPlainText(QString::fromStdString(text)).simplified(), now);
             QCOMPARE(merged.differs.empty(), now.contains("Pablo"));
-            if (!merged.differs.empty()) // he can still copy it
-                QVERIFY(HtmlToPlainText(QString::fromStdString(merged.differs.begin()->second))
-                            .endsWith(his.right(10).remove("</p>")));
+            if (!merged.differs.empty()) { // he can still copy it
+                const std::string& other = merged.differs.begin()->second;
+                QVERIFY(his.endsWith(QString::fromStdString(other).right(10)));
+            }
         }
+
+        // What he deletes here then doesn't come back, though it's still there.
+        sqlite3x::sqlite3_connection database(own(), sqlite3x::sqlite3_connection::Access::existing);
+        lm::changeRows(database, "update NOTES set TEXT = ?, CHANGED = '2033'", mine.toStdString());
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {}, {}, "2032"), QString());
+        QCOMPARE(merged.differs.size(), 1u);
+        QCOMPARE(merged.notes, 0);
     }
 
     void marksFollowTheirBook()
