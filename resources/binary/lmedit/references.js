@@ -87,7 +87,7 @@ const webAddress = /(:\/\/|\bwww\.|\.[a-z]{2,}\/)\S+/g;
 
 const hide = letters => "|".repeat(letters.length);
 
-const mostPastedQuestions = 500; // each takes the program a moment
+const longestLinking = 2500; // in milliseconds: the page stands still meanwhile
 const mostPastedNames = 100; // and these take longer
 
 /** What in that text looks like a reference and is one. */
@@ -96,7 +96,7 @@ function* findReferences(text) {
     const line = `${text}\n`.replace(webAddress, hide).replace(/(?<=\d)[,:](?=\s\p{L})/gu, ";"); // no verse follows
     let start = 0;
     let reference = ""; // the last one, up to there
-    let questions = 0;
+    const lastMoment = performance.now() + longestLinking;
     const names = new Map(); // and whether they are books: many a text is full of words with numbers
     for (const { index } of line.matchAll(behindNumber)) {
         for (const end of [index + 1, index + 2]) { // some are finished by the blank behind a comma
@@ -110,8 +110,10 @@ function* findReferences(text) {
                 names.set(name, Boolean(external.LinkReferenceAtCaret(`${name}1:1 `)));
             if (name && !names.get(name))
                 continue;
-            if (++questions > mostPastedQuestions)
+            if (performance.now() > lastMoment) {
+                external.TellReferencesLeft();
                 return;
+            }
             const found = external.LinkReferenceAtCaret(written);
             if (!found?.isVerse)
                 continue;

@@ -226,6 +226,11 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
             sayInStatusBar(*window,
                            tr("Only pictures can be put in as files. Open the file, copy its text, and paste that."));
     });
+    connect(&view.GetExternal(), &CLMExternal::referencesLeft, this, [] {
+        if (MainWindow* const window = MainWindow::get())
+            sayInStatusBar(*window, tr("There are very many references, and the last ones are no links. Paste the text in "
+                                       "parts to have them all."));
+    });
     // What was typed while everything stood still comes first.
     connect(m_editing, &HtmlEditing::clipboardSilent, this, [this, warn] {
         constexpr int moment = 1000;

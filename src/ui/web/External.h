@@ -217,6 +217,8 @@ public:
     Q_INVOKABLE QJsonArray AnswerEditor(const QJsonArray& change, int knock);
     /// "start", "end" and "url" of the reference that has just been typed; null when there is none.
     Q_INVOKABLE QJsonValue LinkReferenceAtCaret(const QString& textBeforeCaret);
+    /// Of what was pasted: there are too many of them.
+    Q_INVOKABLE void TellReferencesLeft() { emit referencesLeft(); }
 
 signals:
     void hitChanged(const QJsonObject& hit);
@@ -225,6 +227,7 @@ signals:
     void editorStarted();
     void editorStateChanged(const QJsonObject& state);
     void editorTextTouched();
+    void referencesLeft();
 
 private:
     const lm::PageMark* GetMark(int index) const;

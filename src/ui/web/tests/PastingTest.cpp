@@ -31,6 +31,7 @@ private slots:
     void referencesBecomeLinksAsIfTheyWereTyped_data();
     void referencesBecomeLinksAsIfTheyWereTyped();
     void referencesAreWrittenInALongPassage();
+    void allReferencesOfALongStudyBecomeLinks();
     void thousandsOfLevelsArePastedAsSome();
     void aLongLineIsPastedAndUndone();
     void aLongPlainLineIsPastedAndUndone();
@@ -449,6 +450,18 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped()
     QCOMPARE(this->html().replace("&nbsp;", " "), text.arg(shown));
     m_editing->Execute("undo"); // in one step with the paste
     QCOMPARE(this->html(), text.arg(""));
+}
+
+void PastingTest::allReferencesOfALongStudyBecomeLinks()
+{
+    m_view->m_findReference = [](const QString& typed) {
+        return lm::TypedReference{int(typed.indexOf("John")), int(typed.indexOf("16") + 2), "lm://x"};
+    };
+    auto* const data = new QMimeData;
+    data->setText(QString("See John 3:16 on grace.\n").repeated(700));
+    QApplication::clipboard()->setMimeData(data);
+    m_editing->Execute("paste");
+    QTRY_COMPARE_WITH_TIMEOUT(html().count("<a href=\"lm://x\">John 3:16</a>"), 700, 10000);
 }
 
 /// The engine alone would take minutes.
