@@ -228,8 +228,9 @@ HtmlEditor::HtmlEditor(CLMHtmlView& view)
     });
     connect(&view.GetExternal(), &CLMExternal::referencesLeft, this, [] {
         if (MainWindow* const window = MainWindow::get())
-            sayInStatusBar(*window, tr("There are very many references, and the last ones are no links. Paste the text in "
-                                       "parts to have them all."));
+            sayInStatusBar(*window,
+                           tr("There are very many references, and the last ones are no links. Paste the text in "
+                              "parts to have them all."));
     });
     // What was typed while everything stood still comes first.
     connect(m_editing, &HtmlEditing::clipboardSilent, this, [this, warn] {
