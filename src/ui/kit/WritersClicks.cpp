@@ -53,6 +53,8 @@ bool isToSeeMore(QPoint place)
 
 bool takesText(QWidget& widget)
 {
+    if (qobject_cast<QAbstractItemView*>(&widget)) // there, letters with accents look for a name, too
+        return false;
     QInputMethodQueryEvent isText(Qt::ImEnabled);
     QCoreApplication::sendEvent(&widget, &isText);
     return isText.value(Qt::ImEnabled).toBool();

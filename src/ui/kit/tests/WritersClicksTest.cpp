@@ -1,3 +1,4 @@
+#include "kit/Tree.h"
 #include "kit/WritersClicks.h"
 
 #include <QLineEdit>
@@ -79,6 +80,16 @@ private slots:
             QVERIFY(folder->isExpanded());
             QCOMPARE(QApplication::focusWidget(), isArrow ? static_cast<QWidget*>(&m_note) : &library);
         }
+    }
+
+    void aListIsNoText()
+    {
+        const WritersClicks clicks(nullptr);
+        Tree contents(&m_window);
+        contents.show();
+        contents.setFocus();
+        click(m_page);
+        QCOMPARE(WritersClicks::textLeft(), nullptr);
     }
 
     void aClickThatClosesAMenuGoesOnToTheText()
