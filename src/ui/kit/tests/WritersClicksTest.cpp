@@ -1,5 +1,5 @@
-#include "kit/Tree.h"
 #include "kit/WritersClicks.h"
+#include "kit/Tree.h"
 
 #include <QLineEdit>
 #include <QListWidget>
