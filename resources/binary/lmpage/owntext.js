@@ -44,8 +44,13 @@ function findPlace(place) {
     return findEnd();
 }
 
-/** Behind an empty last line, an accent would lose its letter. */
+/** In the last line itself: behind it, an accent would lose its letter. */
 function findEnd(text = getTextElement()) {
+    let end = text;
+    while (end.lastChild)
+        end = end.lastChild;
+    if (end.data?.trim())
+        return [end, end.length];
     const last = [...text.querySelectorAll("*")].at(-1);
     const behind = document.createRange();
     behind.selectNodeContents(text);

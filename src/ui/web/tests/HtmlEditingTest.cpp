@@ -75,7 +75,7 @@ private slots:
     void undoingALinkTakesNoLetters();
     void aCorrectedReferenceLeadsWhereItSays_data();
     void aReferenceThatIsWholeAgainIsALink();
-    void anAccentFindsItsLetterInAnEmptyText();
+    void anAccentFindsItsLetterWhereOneBegins();
     void aChapterIsALinkUnlessAVerseFollows_data();
     void aChapterIsALinkUnlessAVerseFollows();
     void aCorrectedReferenceLeadsWhereItSays();
@@ -1346,7 +1346,7 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
 }
 
 /// Behind the line, the engine would forget the accent before its letter comes.
-void HtmlEditingTest::anAccentFindsItsLetterInAnEmptyText()
+void HtmlEditingTest::anAccentFindsItsLetterWhereOneBegins()
 {
     m_editing->ShowText("<p><font size=\"3\"><br></font></p>");
     QVERIFY(settle());
@@ -1358,7 +1358,10 @@ void HtmlEditingTest::anAccentFindsItsLetterInAnEmptyText()
     const QString leadOn = "goToNextCell(document.querySelector('td'), 1); document.getSelection().focusOffset";
     m_editing->ShowText("<table><tr><td>one</td></tr></table>");
     QVERIFY(settle());
-    QCOMPARE(evaluate(*m_view, leadOn.toUtf8()).toInt(), 0);
+    QCOMPARE(evaluate(*m_view, leadOn).toInt(), 0);
+    m_editing->ShowText("<p>one</p>");
+    QVERIFY(settle());
+    QCOMPARE(evaluate(*m_view, "goToEnd(); document.getSelection().focusNode.nodeName").toString(), "#text");
 }
 
 void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
