@@ -78,7 +78,8 @@ bool SmallScreens::eventFilter(QObject* object, QEvent* event)
     if (event->type() == QEvent::Show || (event->type() == QEvent::LayoutRequest && dialog.isVisible()))
         fitScreen(dialog);
     // Some of Qt's questions get their size before their place, and would keep the corner.
-    if (event->type() == QEvent::Resize && dialog.isVisible() && !event->spontaneous() && !dialog.pos().isNull())
+    const bool hasPlace = !dialog.geometry().topLeft().isNull();
+    if (event->type() == QEvent::Resize && dialog.isVisible() && hasPlace && !event->spontaneous())
         dialog.setGeometry(onScreen(dialog.geometry()));
     return false;
 }

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
+#include <QMessageBox>
 #include <QRadioButton>
 #include <QRegularExpression>
 #include <QScreen>
@@ -43,6 +44,7 @@ private slots:
     void menusHaveOneColumn();
     void aKeyLetterActsAtOnce();
     void buttonsOfLargeDialogsStayOnTheScreen();
+    void aLongQuestionStandsOverItsWindow();
     void allTextCanBeRead();
 };
 
@@ -354,6 +356,18 @@ void ThemeTest::aKeyLetterActsAtOnce()
     QVERIFY(verses.isChecked());
     QTest::keyClick(&dialog, Qt::Key_B, Qt::AltModifier);
     QCOMPARE(QApplication::focusWidget(), pages.widget(1));
+}
+
+void ThemeTest::aLongQuestionStandsOverItsWindow()
+{
+    lm::applyTheme(lm::Theme::blue);
+    QWidget window;
+    window.setGeometry(500, 400, 200, 150);
+    window.show();
+    QMessageBox question(QMessageBox::Question, "Print", QString("A file with a long name ").repeated(8),
+                         QMessageBox::Yes | QMessageBox::No, &window);
+    question.show();
+    QVERIFY(question.geometry().contains(window.geometry().center()));
 }
 
 void ThemeTest::buttonsOfLargeDialogsStayOnTheScreen()

@@ -354,6 +354,14 @@ private slots:
         tools->setFocus();
         QTest::keyClick(&program, Qt::Key_F6);
         QCOMPARE(QApplication::focusWidget(), parts[2]);
+
+        // From a text to the contents beside it first.
+        program.documents().all().front()->GetMainView()->setFocusProxy(parts[1]);
+        parts[1]->setFocus();
+        for (const int next : {0, 2}) {
+            QTest::keyClick(&program, Qt::Key_F6);
+            QCOMPARE(QApplication::focusWidget(), parts[next]);
+        }
     }
 
     void whoPassesAPartComesBackToWhereHeWas()
