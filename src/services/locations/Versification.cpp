@@ -184,6 +184,26 @@ struct CLMBookMap::Translation {
         return result.empty() ? std::vector{verse} : result;
     }
 
+    /// The verses here that are the title above that one, in order.
+    std::vector<Verse> titleOf(const Verse& usual) const
+    {
+        std::vector<Verse> result;
+        for (const Alias& alias : aliases)
+            if (alias.isTitle && alias.usual == usual)
+                result.push_back(alias.own);
+        std::ranges::sort(result);
+        return result;
+    }
+
+    /// The same verse of a psalm's title in another translation; nothing where it is no verse in both.
+    std::optional<Verse> findTitleIn(const Translation& other, const Verse& verse) const
+    {
+        const Verse usual = toUsual(verse).front();
+        const std::vector<Verse> here = titleOf(usual), there = other.titleOf(usual);
+        const auto place = std::size_t(std::ranges::find(here, verse) - here.begin());
+        return place < here.size() && place < there.size() ? std::optional(there[place]) : std::nullopt;
+    }
+
     /// The verses here that have something of that one; none when it is lacking. A psalm's title belongs to the psalm,
     /// not to its first verse.
     std::vector<Verse> fromUsual(const QString& path, const Verse& verse, bool withTitle) const
@@ -473,6 +493,8 @@ try {
     const std::set<Alias> aliases = from->aliasesOf(same);
     if (!aliases.empty() && aliases == to->aliasesOf(same)) // neither counts it as most do, but both alike
         places = {same};
+    else if (const auto title = from->findTitleIn(*to, same))
+        places = {*title};
     else
         for (const Verse& one : from->toUsual(same))
             std::ranges::copy(to->fromUsual(m_path, one, withTitle), std::back_inserter(places));

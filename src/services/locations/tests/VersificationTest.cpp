@@ -419,6 +419,18 @@ private slots:
             }
     }
 
+    void aPsalmsTitleIsOneWhateverThePsalmsNumber()
+    {
+        const OtherBibles books(m_map);
+        lm::BookLookup::setCurrent(&books);
+        const auto after = qScopeGuard([] { lm::BookLookup::setCurrent(nullptr); });
+        for (const auto& [greek, hebrew] :
+             {std::pair("19 50:1", "19 51:1"), {"19 50:2", "19 51:2"}, {"19 50:3", "19 51:3"}}) {
+            QCOMPARE(text(m_map.InTranslation(verse(greek, "Greek count"), "Hebrew count")), hebrew);
+            QCOMPARE(text(m_map.InTranslation(verse(hebrew, "Hebrew count"), "Greek count")), greek);
+        }
+    }
+
     void aWholePsalmHasItsTitle()
     {
         const OtherBibles books(m_map);
