@@ -16,6 +16,7 @@
 #include <QMenu>
 
 #include <algorithm>
+#include <utility>
 
 namespace lm
 {
@@ -49,20 +50,19 @@ public:
 
     FontBox()
     {
-        connect(this, &QComboBox::activated, this, [this] {
-            if (m_isFromList)
-                take();
-        });
+        connect(this, &QComboBox::activated, this, [this] { m_isChosen = m_isFromList; });
     }
 
     void hidePopup() override
     {
         m_isFromList = true;
         QComboBox::hidePopup();
-        // Then it is known whether he has chosen something, or clicked elsewhere.
+        // Then it is known whether he has chosen something, or clicked elsewhere, and the text can have the keys.
         const auto end = [this] {
             m_isFromList = false;
-            if (window()->focusWidget() == this)
+            if (std::exchange(m_isChosen, false))
+                take();
+            else if (window()->focusWidget() == this)
                 m_writeOn();
         };
         QMetaObject::invokeMethod(this, end, Qt::QueuedConnection);
@@ -107,6 +107,7 @@ private:
     }
 
     bool m_isFromList = false;
+    bool m_isChosen = false;
 };
 
 /// Chooses the size that is nearest to the number typed.

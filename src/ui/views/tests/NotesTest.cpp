@@ -620,6 +620,23 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("Foreverever"), patience);
     }
 
+    /// A page that doesn't know it has the keys takes no letters with accents.
+    void whoChoosesASizeFromItsListWritesOn()
+    {
+        CLMBookDoc* const bible = openAt("John 3:16");
+        write(*bible, "For");
+        QComboBox* const sizes = paneOf(*bible)->findChild<lm::FontControls*>()->findChildren<QComboBox*>().back();
+        QTest::mouseClick(sizes, Qt::LeftButton);
+        QTRY_VERIFY(sizes->view()->isVisible());
+        QTest::keyClick(sizes->view(), Qt::Key_Down);
+        QTest::keyClick(sizes->view(), Qt::Key_Return);
+        m_program->activateWindow(); // as screens do it when a list closes
+        QTRY_VERIFY(paneOf(*bible)->GetPage()->isAncestorOf(QApplication::focusWidget()));
+        QTRY_VERIFY(askNote(*bible, "document.hasFocus()").toBool());
+        QTest::keyClicks(QApplication::focusWidget(), "ever");
+        QTRY_VERIFY_WITH_TIMEOUT(stored(*bible).contains("ever</font>"), patience);
+    }
+
     void olderNotesHaveTheLettersThatOneWantsNow()
     {
         const auto restore = qScopeGuard([] { CLMSettings::Instance()->m_bookfontsize = 171; });
