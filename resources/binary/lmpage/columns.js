@@ -47,15 +47,16 @@ function getSelectedTexts(range) {
     return columns.size ? meant.filter(({ column }) => columns.has(column)) : meant;
 }
 
-/** Which verses they are: ", John 3:16-18". Empty for other texts. */
+/** Which verses they are: ", John 3:16-18", or ", Psalm 92,1-4" after "Psalm 92,1-2". Empty for other texts. */
 function getPassageHtml(texts) {
     const verses = texts.map(({ cell }) => cell.dataset.name).filter(name => name);
     if (!verses.length)
         return "";
     const [first, last] = [verses[0], verses.at(-1)];
-    const chapter = first.slice(0, first.lastIndexOf(":") + 1);
-    const end = first === last ? "" : `-${last.startsWith(chapter) ? last.slice(chapter.length) : last}`;
-    return `<span class="versesOfColumn">, ${first}${end}</span>`;
+    const chapter = first.match(/^.*\d[:,.]/)?.[0];
+    const end = chapter && last.startsWith(chapter) ? last.match(/\d+$/)?.[0] : last;
+    const passage = first === last ? first : `${first.replace(/-\d+$/, "")}-${end}`;
+    return `<span class="versesOfColumn">, ${passage}</span>`;
 }
 
 /** One book's text as it is; of several a table that says which is which. */

@@ -77,6 +77,17 @@ BCV withTitle(const CLMBookStructure& structure, BCV verse)
     return verse;
 }
 
+/// As "Psalm 92,1-2" where its first verse is the title.
+std::string nameVerse(const CLMBookStructure& structure, const BCV& verse)
+{
+    static const QRegularExpression number(QStringLiteral("(\\d+)$"));
+    const auto section = structure.FindKey(CLMBookReference(verse), true);
+    QString name = section ? structure.GetTitle(*section) : QString();
+    if (withTitle(structure, verse).v != verse.v)
+        name.replace(number, QStringLiteral("1-\\1"));
+    return name.toStdString();
+}
+
 std::string fill(Resource resource, const TemplateValues& values)
 {
     return lm::fillTemplate(LoadBinaryResource(resource), values);
@@ -174,9 +185,8 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
             const std::string text = lm::passageOf(*book, {withTitle(*book->GetStructure(), wanted), wanted});
             // What this Bible has as one verse may be several in the others, and the other way round.
             const bool isAbove = hasVerse(above, text);
-            const auto key = isAbove ? std::nullopt : book->GetStructure()->FindKey(CLMBookReference(wanted), true);
             column.verses.push_back({isAbove ? std::string() : book->MarkLanguage(withoutCommonIndent(text)),
-                                     key ? book->GetStructure()->GetTitle(*key).toStdString() : std::string()});
+                                     isAbove ? std::string() : nameVerse(*book->GetStructure(), wanted)});
             if (!text.empty())
                 rows = std::max(rows, column.verses.size());
             if (!isAbove)

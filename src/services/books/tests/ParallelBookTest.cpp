@@ -57,6 +57,7 @@ public:
     {
         return std::make_shared<CLMBookReference>(BCV(19, 51, key));
     }
+    QString GetTitle(std::int32_t key) const override { return QStringLiteral("Psalm 51,%1").arg(key); }
 };
 
 /// A book that its path describes: "7-KJV" is a Bible, "7-" a commentary. Its text tells what it was asked for.
@@ -274,6 +275,8 @@ private slots:
                 const auto book = openBook(ParallelBibles, {{10}, 1, 8, layout});
                 const CLMMemBufPtr page = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(19, 51, verse)), {});
                 QVERIFY2(page->bytes().contains(text), page->bytes());
+                if (layout == ParallelTable)
+                    QVERIFY2(page->bytes().contains(verse == 1 ? "\"Psalm 51,1-3\"" : "\"Psalm 51,4\""), page->bytes());
             }
     }
 
