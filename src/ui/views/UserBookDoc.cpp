@@ -344,6 +344,7 @@ void CLMUserBookDoc::ReturnToPlace()
         m_page->SetReadingPlace(place.lines);
     m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace()), true});
     m_page->CallPageScript("goOnAt", {place.letter, place.letters, place.word});
+    HtmlEditing::offerLineOfCaret(*m_page); // said as soon as he writes there
 }
 
 void CLMUserBookDoc::CompletePage()
