@@ -174,6 +174,7 @@ static QRect freeCorner(const MainWindow& window, const QScreen& screen)
 QRect lm::placeBesideTexts(const MainWindow& window, const QRect& line)
 {
     constexpr int leastWidth = 320;
+    constexpr int leastHeight = 340; // for a text with its note
     const QRect whole(window.mapToGlobal(QPoint()), window.size());
     for (const QScreen* const other : QGuiApplication::screens())
         if (!other->availableGeometry().intersects(whole))
@@ -193,7 +194,10 @@ QRect lm::placeBesideTexts(const MainWindow& window, const QRect& line)
         const QRect below(whole.left(), whole.center().y(), beside, whole.height() / 2);
         return below.intersects(line) ? QRect(QPoint(whole.left(), top), below.topRight()) : below;
     }
-    QRect corner(whole.center().x(), top, whole.width() / 2, whole.height() / 3);
+    const int part = whole.height() / 3;
+    QRect corner(whole.center().x(), top, whole.width() / 2, std::max(part, std::min(leastHeight, whole.bottom() - top)));
+    if (corner.intersects(line))
+        corner.setHeight(part);
     if (corner.intersects(line))
         corner.moveBottom(whole.bottom());
     return corner;
