@@ -195,7 +195,8 @@ QRect lm::placeBesideTexts(const MainWindow& window, const QRect& line)
         return below.intersects(line) ? QRect(QPoint(whole.left(), top), below.topRight()) : below;
     }
     const int part = whole.height() / 3;
-    QRect corner(whole.center().x(), top, whole.width() / 2, std::max(part, std::min(leastHeight, whole.bottom() - top)));
+    QRect corner(whole.center().x(), top, whole.width() / 2,
+                 std::max(part, std::min(leastHeight, whole.bottom() - top)));
     if (corner.intersects(line))
         corner.setHeight(part);
     if (corner.intersects(line))
