@@ -20,6 +20,12 @@ constexpr int morePoints(std::int32_t size)
 }
 constexpr int usualPoints = 12;
 
+/// How many times larger that makes them.
+constexpr double letterScale(std::int32_t size)
+{
+    return double(usualPoints + morePoints(size)) / usualPoints;
+}
+
 /// The nearest size in HTML, as notes are written.
 constexpr int htmlSize(std::int32_t size)
 {

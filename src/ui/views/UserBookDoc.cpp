@@ -40,6 +40,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     , m_contents(GetWindow()->contents())
     , m_editor(new HtmlEditor(*m_page))
 {
+    m_page->GrowAsAWhole();
     m_editor->hide();
     GetWindow()->AddEditor(m_editor);
     GetWindow()->SetLeastContentsWidth(leastContentsWidth);

@@ -1,5 +1,6 @@
 #include "web/HtmlView.h"
 
+#include "core/LetterSizes.h"
 #include "core/Settings.h"
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
@@ -146,7 +147,7 @@ public:
         if ((key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) != Qt::ControlModifier)
             return;
         if (key.key() == Qt::Key_0)
-            view.setZoomFactor(1);
+            view.setZoomFactor(view.GetUsualZoom());
         else if (key.key() == Qt::Key_Plus || key.key() == Qt::Key_Equal)
             view.setZoomFactor(view.zoomFactor() * step);
         else if (key.key() == Qt::Key_Minus)
@@ -467,9 +468,26 @@ void CLMHtmlView::ShowNewStyles()
 {
     for (QWidget* const widget : QApplication::allWidgets())
         if (auto* const view = qobject_cast<CLMHtmlView*>(widget)) {
-            view->setZoomFactor(1); // a wheel turned with the Ctrl key would go on changing the size that is chosen
+            // A wheel turned with the Ctrl key would go on changing the size that is chosen.
+            view->setZoomFactor(view->GetUsualZoom());
             view->TakeNewStyles();
         }
+}
+
+void CLMHtmlView::GrowAsAWhole()
+{
+    m_growsAsAWhole = true;
+    setZoomFactor(GetUsualZoom());
+    // The style sheet has other pages grow by this.
+    connect(this, &QWebEngineView::loadFinished, this, [this] {
+        page()->runJavaScript(QStringLiteral("document.documentElement.style.setProperty('--letters', 1)"),
+                              QWebEngineScript::ApplicationWorld);
+    });
+}
+
+double CLMHtmlView::GetUsualZoom() const
+{
+    return m_growsAsAWhole ? lm::letterScale(CLMSettings::Instance()->m_bookfontsize) : 1;
 }
 
 void CLMHtmlView::TakeNewStyles()

@@ -41,6 +41,11 @@ public:
     static void ShowNewStyles();
     /// The same for this page alone.
     void TakeNewStyles();
+    /// What is written here has sizes of its own: all of them grow with the letters that the reader chooses, as does what
+    /// has none. On paper they are as he wrote them.
+    void GrowAsAWhole();
+    /// Unless he turns the wheel with the Ctrl key.
+    double GetUsualZoom() const;
     /// A page that has no address. It stays as long as the reader can go back to it.
     void ShowPage(CLMMemBufPtr page);
     /// Loads the page anew.
@@ -134,6 +139,7 @@ private:
     QTimer m_hoverDelay;
     QTimer m_arrival; ///< he hears one place, however many he passes
     bool m_isAwaited = false;
+    bool m_growsAsAWhole = false;
     QPoint m_restingPointer{-1, -1};
     std::string m_target;
     std::size_t m_colours = 0;

@@ -1,9 +1,11 @@
 #include "ReadingDesk.h"
 
+#include "books/ContentFormat.h"
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
+#include "core/Settings.h"
 #include "kit/NewDay.h"
 #include "kit/PartNames.h"
 #include "kit/ProblemLine.h"
@@ -751,6 +753,21 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div><b>So loved</b></div>", patience);
         press(QKeySequence::Delete);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "", patience);
+    }
+
+    /// And he writes the same, however large he reads.
+    void allSizesOfATextGrowTogether()
+    {
+        auto& size = CLMSettings::Instance()->m_bookfontsize;
+        const auto restore = qScopeGuard([&size, before = size.m_value] {
+            size = before;
+            CLMHtmlView::ShowNewStyles();
+        });
+        size = CLMContentFormat::Huge;
+        CLMHtmlView::ShowNewStyles();
+        edit(*m_window, m_sixteen);
+        waitUntil(*m_window, "getComputedStyle(getTextElement()).fontSize === '16px'");
+        QVERIFY(FindDocView<CLMView>(m_window)->zoomFactor() > 1.5);
     }
 
     void whoPastesByTheMenuBeginsToWrite()
