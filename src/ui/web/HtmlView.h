@@ -41,8 +41,8 @@ public:
     static void ShowNewStyles();
     /// The same for this page alone.
     void TakeNewStyles();
-    /// What is written here has sizes of its own: all of them grow with the letters that the reader chooses, as does what
-    /// has none. On paper they are as he wrote them.
+    /// What is written here has sizes of its own: all of them grow with the letters that the reader chooses, as does
+    /// what has none. On paper they are as he wrote them.
     void GrowAsAWhole();
     /// Unless he turns the wheel with the Ctrl key.
     double GetUsualZoom() const;
