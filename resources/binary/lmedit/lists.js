@@ -98,6 +98,12 @@ function holdsLines(element) {
         && (/^(BLOCKQUOTE|D[DT])$/.test(element.nodeName) || [...element.children].some(isBlock)));
 }
 
+/** In which the engine puts pasted lines. It has no look of its own, and would part a list. */
+function isBox(element) {
+    return element !== editedText && element.nodeName === "DIV" && element.attributes.length === 0 && holdsLines(element)
+        && [...element.childNodes].every(isBlock);
+}
+
 function canBeItem(element) {
     return /^(P|DIV|H\d|PRE|CENTER)$/.test(element.nodeName) && !holdsLines(element);
 }
@@ -277,10 +283,14 @@ function changeLists(name) {
     doStep(() => {
         const made = [];
         const holders = new Set();
-        for (let { parentNode } of marked) {
-            while (!holdsLines(parentNode))
-                parentNode = parentNode.parentNode;
-            holders.add(parentNode);
+        for (let { parentNode: holder } of marked) {
+            while (isBox(holder) || !holdsLines(holder)) {
+                const around = holder.parentNode;
+                if (isBox(holder))
+                    holder.replaceWith(...holder.childNodes);
+                holder = around;
+            }
+            holders.add(holder);
         }
         const texts = [...holders].map(holder => takeLines(holder, leaf => marked.has(leaf)));
         const chosen = texts.flatMap(({ lines }) => lines).filter(({ isMarked }) => isMarked);

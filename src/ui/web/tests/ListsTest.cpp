@@ -87,6 +87,8 @@ void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
         "<ol><li>z</li><li>1. a</li><li>2. b</li></ol>");
     add("years", "<p>[12. a</p><p>13. b]</p>", number, "<ol><li>12. a</li><li>13. b</li></ol>");
     add("quoted words", "<blockquote>[a]</blockquote>", bullet, "<blockquote><ul><li>a</li></ul></blockquote>");
+    add("pasted lines", "<div>[a</div><div><div>b</div><div>c</div></div><div>d]</div>", number,
+        "<ol><li>a</li><li>b</li><li>c</li><li>d</li></ol>");
     add("heading", "<h2>[a</h2><p>b]</p>", {"•", "1.", "1."}, "<h2>a</h2><p>b</p>");
 }
 
