@@ -49,9 +49,11 @@ QString reasonOf(const std::exception& error)
 }
 
 /// A New Testament doesn't say how the verses before it are counted.
-bool hasWholeBible(const std::string& translation)
+bool hasWholeBible(const LMLibrary::_sBook& bible)
 {
-    return !services().m_bookMap->GetBookNames(translation, 1).empty();
+    const CLMBookPtr book = services().m_bookCache->GetBook(bible.BOOKID);
+    const bool hasGenesis = !book || book->GetStructure()->FindKey(CLMBookReference(BCV(1, 1, 1)), true);
+    return hasGenesis && !services().m_bookMap->GetBookNames(bible.TRANSLATION.toStdString(), 1).empty();
 }
 
 /// As the default Bible has them.
@@ -97,7 +99,7 @@ void NewUserBook(QWidget* parent, const FolderPtr& given)
         header.SetBookId(id);
         header.SetBookName(dialog.GetBookName());
         header.SetUserBookType(dialog.GetOrganisation());
-        if (const BookPtr bible = FindDefaultBible(library()); bible && hasWholeBible(bible->TRANSLATION.toStdString()))
+        if (const BookPtr bible = FindDefaultBible(library()); bible && hasWholeBible(*bible))
             header.SetNumbering(bible->TRANSLATION.toStdString());
         LMUserBook::CreateUserBook(header, listBiblicalBooks(header.GetNumbering()));
     } catch (const std::exception& error) {
