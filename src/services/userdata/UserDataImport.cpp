@@ -511,6 +511,7 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
                             "create index main.BOOKMARKS_AROUND on BOOKMARKS (BOOKID, AROUND)");
         database.execute("insert or ignore into main.OUTLINES (BOOKID, PRINTING, OUTLINE) "
                          "select BOOKID, PRINTING, OUTLINE from old.OUTLINES");
+        counts.lastWritten = database.execute_string("select coalesce(max(CHANGED), '') from old.NOTES");
         Merger merger(database, counts, foreignBooks, lastTaken);
         merger.followEditions();
         merger.mergeNotes();

@@ -77,7 +77,6 @@ void tellOtherNotes(const std::map<std::int32_t, std::string>& notes, const QStr
 ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers, bool isOneLibrary,
                        std::string& lastTaken)
 {
-    const std::string now = QDateTime::currentDateTimeUtc().toString(Qt::ISODate).toStdString();
     // Links and searches find the edition themselves. Own books stay: it tells that they have the same items here.
     std::erase_if(numbers, [isOneLibrary](const auto& book) {
         return isSameBook(BookId(book.first), BookId(book.second)) &&
@@ -100,8 +99,8 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
     };
     const QString problem =
         mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers, books, takeSearches, lastTaken);
-    if (problem.isEmpty())
-        lastTaken = now;
+    // Not today's time: a stick or a sync program may bring later what was written before.
+    lastTaken = std::max(lastTaken, merged.lastWritten);
     for (const QString& text : {problem, merged.damage, searchProblem})
         if (!text.isEmpty())
             part.problems.push_back(text);

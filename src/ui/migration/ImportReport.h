@@ -22,7 +22,7 @@ struct ImportPart {
 struct ImportReport {
     QString time = {}; ///< as people read it
     QString source = {};
-    std::string notesTaken = {}; ///< when notes came from there last, in the form of their own times
+    std::string notesTaken = {}; ///< until when those written there have come
     std::vector<ImportPart> parts = {};
 
     bool isWhole() const;

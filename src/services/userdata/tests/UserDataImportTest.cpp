@@ -337,9 +337,11 @@ private slots:
         }
 
         // What he deletes here then doesn't come back, though it's still there.
+        const std::string lastTaken = merged.lastWritten;
+        QCOMPARE(lastTaken, "2030");
         sqlite3x::sqlite3_connection database(own(), sqlite3x::sqlite3_connection::Access::existing);
         lm::changeRows(database, "update NOTES set TEXT = ?, CHANGED = '2033'", mine.toStdString());
-        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {}, {}, "2032"), QString());
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {}, {}, lastTaken), QString());
         QCOMPARE(merged.differs.size(), 1u);
         QCOMPARE(merged.notes, 0);
     }
