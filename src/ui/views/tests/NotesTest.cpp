@@ -630,6 +630,7 @@ private slots:
         QTRY_VERIFY(sizes->view()->isVisible());
         QTest::keyClick(sizes->view(), Qt::Key_Down);
         QTest::keyClick(sizes->view(), Qt::Key_Return);
+        QVERIFY(!paneOf(*bible)->GetPage()->isAncestorOf(QApplication::focusWidget())); // while the list closes
         m_program->activateWindow(); // as screens do it when a list closes
         QTRY_VERIFY(paneOf(*bible)->GetPage()->isAncestorOf(QApplication::focusWidget()));
         QTRY_VERIFY(askNote(*bible, "document.hasFocus()").toBool());
