@@ -206,6 +206,8 @@ void restoreNotes(MainWindow& window)
     const auto& documents = window.documents().all();
     const auto library = std::ranges::find(documents, dtAnnotationLibrary, &CLMDocBase::GetDocumentKind);
     const bool hadLibrary = library != documents.end();
+    CLMDocBase* const front = window.documents().active();
+    const bool isBehind = hadLibrary && front && front != *library;
     if (hadLibrary && !window.documents().close(*library))
         return;
 
@@ -226,6 +228,8 @@ void restoreNotes(MainWindow& window)
         store->Open(userData);
     if (hadLibrary)
         OpenDocumentByType(dtAnnotationLibrary, nullptr);
+    if (isBehind)
+        window.documents().activate(front);
     RefreshAllDocumentViews();
     if (problem.isEmpty())
         ShowMessageTaskDialog(&window, withDamage(MainWindow::tr("What you had before is kept in %1.").arg(former)),
