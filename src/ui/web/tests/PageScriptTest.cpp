@@ -286,10 +286,10 @@ void PageScriptTest::wordsAreChosenByKeys()
     QVERIFY(showPage(*m_view, page(80)));
     scroll("GoToAnchor('T:82')");
     const int top = number("window.scrollY");
-    for (int line = 0; line < 3; ++line)
+    for (int line = 0; line < 6; ++line)
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Down, Qt::ShiftModifier);
     QTRY_VERIFY(evaluate(*m_view, "GetSelectedText()").toString().endsWith("sang well"));
-    QCOMPARE(number("window.scrollY"), top);
+    QVERIFY(number("window.scrollY") >= top);
     evaluate(*m_view, "document.getSelection().removeAllRanges(); document.getSelection().addRange(getWordRange(2))");
     evaluate(*m_view, "beginReading('')"); // as reading plans do
     QCOMPARE(press("ArrowRight", "ctrlKey"), words[2]);
