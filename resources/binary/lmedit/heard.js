@@ -138,13 +138,17 @@ function getLineBehindCaret() {
     return text;
 }
 
-/** Ctrl+Right goes to its end, and what is typed then stands behind it. */
-function getPassedWord() {
+function getTextBeforeCaret() {
     const { focusNode, focusOffset } = document.getSelection();
     const text = document.createRange();
     text.selectNodeContents(getParagraph(focusNode));
     text.setEnd(focusNode, focusOffset);
-    return text.toString().match(/\S+\s*$/)?.[0].trim() ?? "";
+    return text.toString();
+}
+
+/** Ctrl+Right goes to its end, and what is typed then stands behind it. */
+function getPassedWord() {
+    return getTextBeforeCaret().match(/\S+\s*$/)?.[0].trim() ?? "";
 }
 
 /** Readers pass over signs that stand alone. */
@@ -161,6 +165,8 @@ function getTextAtCaret() {
     const getName = letters => signNames[letters] ?? letters;
     if (/^(Backspace|Delete)$/.test(lastKey?.key))
         return getName(erased);
+    if (lastKey?.key === "Tab" && isReaderIn(editedText) && getTextBeforeCaret().endsWith("\t"))
+        return "tab"; // elsewhere it leads on
     if (lastKey?.isArrival && getLineOfArrival().includes(getCaretLine()))
         return "";
     const isOtherText = lastKey?.ctrlKey && /^[vxyz]$/i.test(lastKey.key); // pasted, cut, undone

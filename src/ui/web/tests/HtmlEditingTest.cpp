@@ -2325,6 +2325,7 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     QCOMPARE(hear(Qt::Key_Backspace), "y");
     QCOMPARE(hear(Qt::Key_Delete), "space");
     QCOMPARE(hear(Qt::Key_Backspace, Qt::ControlModifier), "Jo");
+    QCOMPARE(hear(Qt::Key_Tab), "tab"); // which writes here
     // Links and bold words have letters beside them, but not those of the next line.
     m_editing->Execute("selectAll");
     m_editing->Execute("insertHTML", "<p>See <a href='lm://bcv/Ps33:6'>Ps 33:6</a>, <b>good</b> news<br>Joy</p>");
