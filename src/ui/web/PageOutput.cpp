@@ -2,6 +2,7 @@
 
 #include "base/SafeFile.h"
 #include "kit/ProgressWnd.h"
+#include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "web/Printer.h"
 #include "web/SheetFooters.h"
@@ -274,6 +275,8 @@ void printView(QWebEngineView& view, const QString& title, const QString& source
     const auto take = [=](const QByteArray& pdf) {
         if (!page->endProgress())
             return;
+        if (guard && guard->isAncestorOf(QApplication::focusWidget()))
+            sayTextOfPage(*guard); // the engine didn't tell while it was printing, and they would read another window
         if (const auto file = SheetFile::make(pdf, layout, source))
             printFile(*printer, file->path(), [end, file, page] { end(); });
         else
