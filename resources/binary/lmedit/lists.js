@@ -99,7 +99,7 @@ function holdsLines(element) {
 }
 
 /** In which the engine puts pasted lines. It has no look of its own, and would part a list. */
-function isBox(element) {
+function isBareBox(element) {
     return element !== editedText && element.nodeName === "DIV" && element.attributes.length === 0 && holdsLines(element)
         && [...element.childNodes].every(isBlock);
 }
@@ -284,9 +284,9 @@ function changeLists(name) {
         const made = [];
         const holders = new Set();
         for (let { parentNode: holder } of marked) {
-            while (isBox(holder) || !holdsLines(holder)) {
+            while (isBareBox(holder) || !holdsLines(holder)) {
                 const around = holder.parentNode;
-                if (isBox(holder))
+                if (isBareBox(holder))
                     holder.replaceWith(...holder.childNodes);
                 holder = around;
             }
