@@ -625,7 +625,7 @@ function linesToHtml(text) {
     const paragraph = isLike ? around.cloneNode()
         : document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
     paragraph.append("-");
-    addLooks(paragraph, place);
+    addLooks(paragraph, element.closest("a[href]")?.parentNode ?? place); // they have links of their own
     let words = paragraph;
     while (words.firstElementChild)
         words = words.firstElementChild;

@@ -32,6 +32,7 @@ private slots:
     void referencesBecomeLinksAsIfTheyWereTyped();
     void referencesAreWrittenInALongPassage();
     void allReferencesOfALongStudyBecomeLinks();
+    void referencesBehindALinkLeadWhereTheySay();
     void thousandsOfLevelsArePastedAsSome();
     void aLongLineIsPastedAndUndone();
     void aLongPlainLineIsPastedAndUndone();
@@ -462,6 +463,24 @@ void PastingTest::allReferencesOfALongStudyBecomeLinks()
     QApplication::clipboard()->setMimeData(data);
     m_editing->Execute("paste");
     QTRY_COMPARE_WITH_TIMEOUT(html().count("<a href=\"lm://x\">John 3:16</a>"), 700, 10000);
+}
+
+void PastingTest::referencesBehindALinkLeadWhereTheySay()
+{
+    m_view->m_findReference = [](const QString& typed) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("John \\d+:\\d+(?=\\W*$)").match(typed);
+        if (!found.hasMatch())
+            return {};
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()), "lm://x"};
+    };
+    m_editing->ShowText("<div>Rejoice. <a href=\"lm://phil\">Phil 4:4</a></div>");
+    QVERIFY(settle());
+    evaluate(*m_view, "goToEnd()");
+    QApplication::clipboard()->setText("See John 3:16.\nAnd John 3:17.");
+    m_editing->Execute("paste");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QCOMPARE(html(), "<div>Rejoice. <a href=\"lm://phil\">Phil 4:4</a>See <a href=\"lm://x\">John 3:16</a>.</div>"
+                     "<div>And <a href=\"lm://x\">John 3:17</a>.</div>");
 }
 
 /// The engine alone would take minutes.
