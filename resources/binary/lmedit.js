@@ -137,6 +137,11 @@ function getLooks() {
     return document.getSelection().isCollapsed ? looks.map(look => document.queryCommandValue(look)) : [];
 }
 
+/** Those of a link are not what he has chosen for his next letters. */
+function getChosenLooks() {
+    return document.getSelection().focusNode?.parentElement?.closest("a[href]") ? [] : getLooks();
+}
+
 let forgottenLooks = []; // by what the engine does next
 let isSizeRestored = false; // for what is written next
 

@@ -730,7 +730,7 @@ function pasteClean(event) {
     } else {
         if (event.inputType === "insertFromPaste")
             leaveNextLine();
-        forgottenLooks = getLooks();
+        forgottenLooks = getChosenLooks();
         const isFirst = document.getSelection().getRangeAt(0).startOffset === 0;
         pastedFirst = isFirst ? event.dataTransfer.getData("text/plain") : "";
         setTimeout(() => [forgottenLooks, pastedFirst] = [[], ""]); // the engine may have nothing to paste either
@@ -864,7 +864,7 @@ function openLineBelowRow() {
  */
 function insertHtml(html, isPasted = false) {
     markJoint();
-    const chosen = getLooks();
+    const chosen = getChosenLooks();
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
     if (isPasted)
         linkReferences(page);

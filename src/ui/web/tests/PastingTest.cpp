@@ -481,6 +481,8 @@ void PastingTest::referencesBehindALinkLeadWhereTheySay()
     QTRY_VERIFY((settle(), m_editing->IsModified()));
     QCOMPARE(html(), "<div>Rejoice. <a href=\"lm://phil\">Phil 4:4</a>See <a href=\"lm://x\">John 3:16</a>.</div>"
                      "<div>And <a href=\"lm://x\">John 3:17</a>.</div>");
+    QTest::keyClicks(m_view->focusProxy(), " Amen"); // in no link's colour
+    QTRY_VERIFY2(html().endsWith("John 3:17</a>. Amen</div>"), qPrintable(html()));
 }
 
 /// The engine alone would take minutes.
