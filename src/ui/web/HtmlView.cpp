@@ -29,6 +29,7 @@
 #include <QQuickWindow>
 #include <QWebEngineHistory>
 #include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
 
 #include <typeinfo>
@@ -479,10 +480,11 @@ void CLMHtmlView::GrowAsAWhole()
     m_growsAsAWhole = true;
     setZoomFactor(GetUsualZoom());
     // The style sheet has other pages grow by this.
-    connect(this, &QWebEngineView::loadFinished, this, [this] {
-        page()->runJavaScript(QStringLiteral("document.documentElement.style.setProperty('--letters', 1)"),
-                              QWebEngineScript::ApplicationWorld);
-    });
+    QWebEngineScript usual;
+    usual.setSourceCode(QStringLiteral("document.documentElement.style.setProperty('--letters', 1)"));
+    usual.setInjectionPoint(QWebEngineScript::DocumentReady);
+    usual.setWorldId(QWebEngineScript::ApplicationWorld);
+    page()->scripts().insert(usual);
 }
 
 double CLMHtmlView::GetUsualZoom() const
