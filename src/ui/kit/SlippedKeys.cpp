@@ -83,7 +83,7 @@ bool SlippedKeys::eventFilter(QObject* receiver, QEvent* event)
            hear(*receiver, static_cast<const QKeyEvent&>(*event));
 }
 
-/// Of the double click that has closed the text, which leads nowhere.
+/// Of a double click. The first one may have closed the text, and this one leads nowhere.
 bool SlippedKeys::isSecondHalf(const QEvent& event)
 {
     if (event.type() != QEvent::MouseButtonPress)
@@ -91,7 +91,9 @@ bool SlippedKeys::isSecondHalf(const QEvent& event)
     const QPoint place = static_cast<const QMouseEvent&>(event).globalPosition().toPoint();
     const bool isSamePlace =
         (place - std::exchange(m_clickedAt, place)).manhattanLength() < QApplication::startDragDistance();
-    return isSamePlace && m_sinceCross.isValid() && !m_sinceCross.hasExpired(QApplication::doubleClickInterval());
+    const bool isQuick = m_sinceClick.isValid() && !m_sinceClick.hasExpired(QApplication::doubleClickInterval());
+    m_sinceClick.start();
+    return isSamePlace && isQuick;
 }
 
 /// Answers whether it goes no further.
@@ -143,10 +145,8 @@ void SlippedKeys::meanOnce()
 
 void SlippedKeys::loseText()
 {
-    if (!s_keys)
-        return;
-    s_keys->m_isTextLost = true;
-    TypedAhead::isByKeys() ? s_keys->m_sinceCross.invalidate() : s_keys->m_sinceCross.start();
+    if (s_keys)
+        s_keys->m_isTextLost = true;
 }
 
 void SlippedKeys::findText()

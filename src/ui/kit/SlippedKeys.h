@@ -51,7 +51,7 @@ private:
     int m_meantOnce = 0;
     QElapsedTimer m_sinceThat{};
     bool m_isTextLost = false;
-    QElapsedTimer m_sinceCross{}; ///< a click has closed its window
+    QElapsedTimer m_sinceClick{};
     QPoint m_clickedAt{};
 
     static inline SlippedKeys* s_keys = nullptr;

@@ -186,7 +186,7 @@ private slots:
             const auto buttons = m_window->GetMainView()->findChildren<QPushButton*>();
             QTRY_VERIFY(std::ranges::any_of(buttons, [](const QPushButton* way) { return way->isVisible(); }));
             QCOMPARE(stored(m_sixteen), "");
-            QTest::mouseClick(m_program->windowHandle(), Qt::LeftButton, {}, {1, 1});
+            QTest::mouseClick(m_program->windowHandle(), Qt::LeftButton, {}, {isOn ? 30 : 1, 1}); // no double click
         }
         write(*m_window, "us");
         QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).contains("us"), patience);
