@@ -53,20 +53,14 @@ std::vector<GalleryItem> bibleViews()
             {CLMContentFormat::WithDividers, MainWindow::tr("With Dividers"), icon("view-verses")}};
 }
 
-/// Whether the active window goes by the size that the reader has chosen.
-bool hasChosenSize()
+/// Whether the active window goes by the font settings.
+bool hasBookText()
 {
     const CLMDocBase* const document = GetActiveDocument();
+    if (const auto* const book = dynamic_cast<const CLMBookDoc*>(document))
+        return book->GetBookType() != ebcUserBooks;
     const _DocType kind = document ? document->GetDocumentKind() : dtNone;
-    return dynamic_cast<const CLMBookDoc*>(document) || kind == dtParallel || kind == dtGospels ||
-           kind == dtReadingPlan;
-}
-
-/// What he has written himself has faces of its own.
-bool hasChosenFace()
-{
-    const auto* const book = dynamic_cast<const CLMBookDoc*>(GetActiveDocument());
-    return hasChosenSize() && !(book && book->GetBookType() == ebcUserBooks);
+    return kind == dtParallel || kind == dtGospels || kind == dtReadingPlan;
 }
 
 bool isBible()
@@ -103,11 +97,11 @@ void addDisplayGallery(MainWindow& window, RibbonGroup& group, int gallery)
     switch (gallery) {
     case fontSizeGallery:
         add<CLMFontSizeGallery>(window, group, MainWindow::tr("Font Size"), fontSizes(), {40, 34}, 3, {80, 60},
-                                hasChosenSize);
+                                hasBookText);
         break;
     case fontFaceGallery:
         add<CLMFontTypeGallery>(window, group, MainWindow::tr("Font Face"), fontFaces(), {72, 68}, 5, {96, 64},
-                                hasChosenFace);
+                                hasBookText);
         break;
     case bibleViewGallery: {
         QMenu* const menu = add<CLMBibleViewStyleGallery>(window, group, MainWindow::tr("Bible View"), bibleViews(),
