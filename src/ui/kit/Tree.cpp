@@ -222,7 +222,8 @@ bool Tree::write(QKeyEvent& event)
     const bool isCommand = isTextCommand(event) && (m_clicked.isValid() || event.matches(QKeySequence::Paste));
     if (!isLetter && !isEnd && !isCommand)
         return false;
-    const bool isAfterBlank = std::exchange(m_isAfterBlank, false) && isLetter;
+    const bool isAdding = isLetter || event.matches(QKeySequence::Paste);
+    const bool isAfterBlank = std::exchange(m_isAfterBlank, false) && isAdding;
     emit writingWanted(marked);
     QWidget* const text = QApplication::focusWidget();
     if (!text || text == this)

@@ -66,11 +66,11 @@ FirstKey::Meaning FirstKey::hear(const QEvent& event)
     // Where there is but one page it mustn't delete the line that he has marked to read along.
     const bool isRead = isScrolling() && !m_page.GetHitInfo().m_lacksBlank;
     const bool isBlank = key.key() == Qt::Key_Space && (isRead || !m_hasPlace || m_page.hasSelection());
-    const bool isForBlank = isLetter(key) || (key.key() == Qt::Key_Backspace && key.modifiers() == Qt::NoModifier);
+    const bool isNew = isLetter(key) || key.matches(QKeySequence::Paste);
+    const bool isForBlank = isNew || (key.key() == Qt::Key_Backspace && key.modifiers() == Qt::NoModifier);
     if (isBlank || !(isForBlank || isModifier(key)))
         m_isAfterBlank = isBlank;
     // Without a place he goes on at the end. Return follows links, and means no words that he has only marked.
-    const bool isNew = isLetter(key) || key.matches(QKeySequence::Paste);
     const bool isMarking = key.matches(QKeySequence::InsertParagraphSeparator) && m_page.hasSelection();
     if (isBlank || !(isNew || (changesText(key) && (m_hasPlace || !(m_isOnLink || isMarking)))))
         return reading;

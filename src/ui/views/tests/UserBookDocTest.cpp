@@ -43,6 +43,8 @@
 
 #include <xcb/xcb.h>
 
+#include <map>
+
 /// A book that the reader writes, in its window.
 class UserBookDocTest : public DeskTest
 {
@@ -488,6 +490,11 @@ private slots:
         QTest::keyClick(contents, Qt::Key_End);
         type(".");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son.</div>", patience);
+        click(m_seventeen);
+        QApplication::clipboard()->setText("We");
+        QTest::keyClick(contents, Qt::Key_Space);
+        QTest::keySequence(contents, QKeySequence::Paste);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_seventeen), "<div>Sent his Son. We</div>", patience);
 
         // A look into another window.
         click(m_sixteen);
@@ -893,6 +900,8 @@ private slots:
                                                              << "sheep.";
         QTest::newRow("and written then") << "inthe" << 2 << " \b "
                                           << "in the";
+        QTest::newRow("before pasted words") << "sheep" << 5 << " v"
+                                             << "sheep He";
     }
 
     void aMissingBlankIsWrittenInALongText()
@@ -909,8 +918,11 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(page->page()->contentsSize().height() > 2 * page->height(), patience);
         click(*m_window, 0, place);
         QTest::qWait(300); // the page tells where the caret is
+        QApplication::clipboard()->setText("He");
+        const std::map<QChar, QKeySequence> keys{
+            {u' ', Qt::Key_Space}, {u'\b', Qt::Key_Backspace}, {u'v', QKeySequence::Paste}};
         for (const QChar key : typed)
-            QTest::keyClick(QApplication::focusWidget(), key == u'\b' ? Qt::Key_Backspace : Qt::Key_Space);
+            QTest::keySequence(QApplication::focusWidget(), keys.at(key));
         QTRY_VERIFY_WITH_TIMEOUT(m_window->GetCommands().at(lm::editItemCommand).isChecked(), patience);
         QFETCH(QString, written);
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window).section(" line", 0, 0), written, patience);
