@@ -19,13 +19,13 @@ struct MergedUserData {
     int bookmarks = 0;
     int highlights = 0;
     int plans = 0;
-    int articles = 0;                       ///< of feeds
-    int known = 0;                          ///< were here already
-    std::string lastWritten = {};           ///< when somebody there last wrote a note
+    int articles = 0;             ///< of feeds
+    int known = 0;                ///< were here already
+    std::string lastWritten = {}; ///< when somebody there last wrote a note
     /// Notes that say more or something else here, and stay as they are, with the text that only the other ones have.
     std::map<std::int32_t, std::string> differs = {};
-    QStringList otherBookmarks = {};        ///< names there of those that are here with another name or other words
-    QString damage = {};                    ///< tells the reader that only part of the other file could be read
+    QStringList otherBookmarks = {}; ///< names there of those that are here with another name or other words
+    QString damage = {};             ///< tells the reader that only part of the other file could be read
     std::map<std::int32_t, std::int32_t> noteNumbers = {}; ///< those there, with those that the notes have here
 };
 

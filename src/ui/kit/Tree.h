@@ -83,8 +83,8 @@ private:
     QPersistentModelIndex m_markedBefore; ///< when he began to type a name
     bool m_isClickedBefore = false;
     bool m_isSearching = false;
-    qsizetype m_namedLetters = 0;         ///< so many of them begin a name
-    bool m_isChoosing = false;            ///< the mouse has marked an item, and nobody has heard of it
+    qsizetype m_namedLetters = 0; ///< so many of them begin a name
+    bool m_isChoosing = false;    ///< the mouse has marked an item, and nobody has heard of it
     bool m_isClicked = false; ///< the reader came here by the mouse, and hasn't gone through the items by keys since
     QPersistentModelIndex m_clicked; ///< gone once he has deleted, moved or renamed it: "Undo" may be meant for that
     bool m_isAfterBlank = false;

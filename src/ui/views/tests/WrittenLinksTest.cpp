@@ -49,7 +49,7 @@ private slots:
         row("John 3:16; 4:2; 5:1-3 ", "5:1-3");
         row("Ps 23; 24:1 and Romans 8 : 28;", "Romans 8 : 28");
         row("so Ph. 1:7 ", "Ph. 1:7");
-        row("Πρ 5:3 ", "");              // Greek for Acts, and the keys of "Pr"
+        row("Πρ 5:3 ", ""); // Greek for Acts, and the keys of "Pr"
     }
 
     void findsTheReferenceBeforeTheCaret()
