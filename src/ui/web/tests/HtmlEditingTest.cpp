@@ -1893,6 +1893,7 @@ void HtmlEditingTest::cellsStayWhereTheirWordsGo()
         evaluate(*m_view, "{ const words = getLeaves(getTextElement());"
                           "document.getSelection().setBaseAndExtent(words[1], 0, words[2], 4); }");
         QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
+        QVERIFY(settle()); // scripts may overtake keys
         type("x");
         QTRY_COMPARE(html(), table.arg(rest, "<br>", "Go", "Joe"));
     }
