@@ -1,6 +1,5 @@
 #pragma once
 
-#include "shell/MainWindow.h"
 #include "web/HtmlView.h"
 
 namespace lm
@@ -16,18 +15,13 @@ public:
         QObject::connect(&page, &QWebEngineView::loadFinished, &page, [this] {
             const std::size_t end = m_place.find(' ');
             const bool isHere = end != std::string::npos && m_place.substr(end + 1) == m_page.GetURL();
-            m_page.CallPageScript("beginReading", {isHere ? QString::fromStdString(m_place.substr(0, end)) : QString()});
+            m_page.CallPageScript("beginReading",
+                                  {isHere ? QString::fromStdString(m_place.substr(0, end)) : QString()});
         });
     }
 
-    void Note(const std::string& place)
-    {
-        if (m_page.IsLoading())
-            return;
-        m_place = place + ' ' + m_page.GetURL();
-        if (MainWindow* const window = MainWindow::get())
-            window->commands().refresh(); // it is kept soon after
-    }
+    /// He has scrolled there, and commentaries follow.
+    void Note(const std::string& place);
     void Set(std::string place) { m_place = std::move(place); }
     const std::string& Get() const { return m_place; }
 
