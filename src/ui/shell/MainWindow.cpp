@@ -11,6 +11,7 @@
 #include "shell/CommandIds.h"
 #include "shell/Docks.h"
 #include "shell/OpenDocument.h"
+#include "shell/Screens.h"
 #include "shell/TabGroup.h"
 
 #include <QAbstractButton>
@@ -106,9 +107,7 @@ MainWindow::MainWindow(CLMSyncObject& syncObject)
     new SlippedKeys(this);
     new TypedAhead(this);
     new WritersClicks(this);
-    // The system moves them first.
-    connect(qApp, &QGuiApplication::screenRemoved, this,
-            [this] { QTimer::singleShot(openingTime, this, [this] { m_focus->takeScreens(); }); });
+    new Screens(this, [this] { m_focus->takeScreens(); });
 }
 
 MainWindow::~MainWindow()

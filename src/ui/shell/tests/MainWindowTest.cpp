@@ -1671,6 +1671,27 @@ private slots:
         QVERIFY(windows[0]->pos() != windows[1]->pos());
     }
 
+    void theyGoBackToItOnceItIsThereAgain()
+    {
+        Program program;
+        std::vector<QWidget*> windows;
+        for (const int left : {50, 500}) {
+            program.floatView(program.open());
+            windows.push_back(GetActiveDocument()->GetMainView()->window());
+            windows.back()->setGeometry(left, 60, 300, 250);
+        }
+        emit qApp->screenRemoved(program.screen());
+        for (QWidget* const window : windows)
+            window->move(window->pos() + QPoint(20, 100)); // by the system
+        constexpr int settled = 2'500;
+        QTest::qWait(settled);
+        const QRect chosen(450, 120, 310, 260);
+        windows[1]->setGeometry(chosen); // by the reader
+        emit qApp->screenAdded(program.screen());
+        QTRY_COMPARE(windows[0]->geometry(), QRect(50, 60, 300, 250));
+        QCOMPARE(windows[1]->geometry(), chosen);
+    }
+
     void theyComeBackBelowTheRibbonAsHighAsTheyWere()
     {
         Program program;
