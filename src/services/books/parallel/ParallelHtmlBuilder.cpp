@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "books/Subjects.h"
 #include "locations/BookLocation.h"
+#include "locations/InternalUrl.h"
 #include "locations/LinkInfo.h"
 #include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"
@@ -88,6 +89,35 @@ std::string nameVerse(const CLMBookStructure& structure, const BCV& verse)
     return name.toStdString();
 }
 
+/// As "John 3:16-18", whatever the Bible has of these verses.
+std::string namePassage(const CLMBookStructure& structure, BCV verse, std::uint32_t last)
+{
+    QStringList names;
+    for (; verse.v <= last; ++verse.v)
+        names += QString::fromStdString(nameVerse(structure, verse));
+    names.removeAll(QString());
+    if (names.isEmpty())
+        return {};
+    const QString first = names.front(), end = names.back();
+    if (first == end)
+        return first.toStdString();
+    static const QRegularExpression sign(QStringLiteral("[:,.]")), others(QStringLiteral("\\D"));
+    const bool isInChapter = end.startsWith(first.first(first.lastIndexOf(sign) + 1));
+    return (first.section(u'-', 0, 0) + u'-' + (isInChapter ? end.section(others, -1) : end)).toStdString();
+}
+
+/// Of a whole chapter, the page shows the reader's verse.
+void markVerse(std::string& text, const CLMBook& book, const BCV& verse)
+{
+    const auto section = book.GetStructure()->FindKey(CLMBookReference(verse), true);
+    if (!section)
+        return;
+    const std::string address = MakeBookUrl(book.GetInformation()->GetBookId(), *section, {});
+    const std::size_t found = text.find(" data-verse=\"" + address + '"');
+    if (found != text.npos)
+        text.insert(text.rfind("<a ", found), "<span id=\"wanted\"></span>");
+}
+
 std::string fill(Resource resource, const TemplateValues& values)
 {
     return lm::fillTemplate(LoadBinaryResource(resource), values);
@@ -120,9 +150,8 @@ CLMMemBufPtr CLMParallelHtmlBuilder::MakePage(const std::string& texts) const
     return page;
 }
 
-CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind) const
+CLMParallelHtmlBuilder::Texts CLMParallelHtmlBuilder::CollectPassage(Kind kind, BCV start) const
 {
-    BCV start = m_location.GetBCV();
     if (kind == Kind::Bible) {
         start.c = std::max(start.c, 1u);
         start.v = std::max(start.v, 1u);
@@ -243,13 +272,22 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
 {
     if (IsTable())
         return MakePage(BuildVerseTable());
-    const Texts texts = CollectPassage(Kind::Bible);
+    const BCV& place = m_location.GetBCV();
+    const bool isChapter = m_settings.m_verseCount <= 0;
+    BCV start = place;
+    start.v = isChapter ? 1 : std::max(place.v, 1u);
+    Texts texts = CollectPassage(Kind::Bible, start);
     if (texts.empty())
         return MakePage({});
+    if (isChapter && place.v > 1)
+        markVerse(texts.front().html, *m_books.GetBook(texts.front().book->GetBookId()), place);
     TemplateValues values;
     for (const Text& text : texts) {
+        const auto structure = m_books.GetBook(text.book->GetBookId())->GetStructure();
+        const std::string passage =
+            namePassage(*structure, start, isChapter ? mostVerses : start.v + m_settings.m_verseCount - 1);
         TemplateValues bible;
-        bible.set("TRANSLATION", escaped(text.book->GetAbbreviation()));
+        bible.set("TRANSLATION", escaped(text.book->GetAbbreviation() + (passage.empty() ? "" : ", " + passage)));
         bible.set("VERSES", text.html);
         values.addRow("PARALLEL", std::move(bible));
     }
@@ -258,8 +296,8 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
 
 CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelPlusHtml() const
 {
-    const Texts bibles = CollectPassage(Kind::Bible);
-    const Texts references = CollectPassage(Kind::Reference);
+    const Texts bibles = CollectPassage(Kind::Bible, m_location.GetBCV());
+    const Texts references = CollectPassage(Kind::Reference, m_location.GetBCV());
     if (bibles.empty() && references.empty())
         return MakePage({});
     const std::string width = widthOfOne(bibles.size() + references.size());

@@ -2,6 +2,7 @@
 
 #include "base/MemBuf.h"
 #include "core/ParallelSettings.h"
+#include "locations/BibleReference.h"
 
 #include <string>
 #include <vector>
@@ -48,7 +49,7 @@ private:
     std::string BuildVerseTable() const;
     std::vector<Column> CollectVerses() const;
     bool IsTable() const { return m_settings.m_layout != ParallelList; }
-    Texts CollectPassage(Kind kind) const;
+    Texts CollectPassage(Kind kind, BCV start) const;
     Texts CollectWordTexts() const;
 
     CLMBookCache& m_books;

@@ -265,6 +265,9 @@ private slots:
         QVERIFY(!page->bytes().contains("wanted"));
         const CLMMemBufPtr atVerse = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(43, 3, 16)), {});
         QVERIFY(atVerse->bytes().contains("<tr id=\"wanted\"><td>[B1 43,3,16"));
+        const auto list = openBook(ParallelBibles, {{1}, 0, 8, ParallelList});
+        const CLMMemBufPtr below = list->GetContent(CLMParallelLocation(lm::BookId(1), BCV(43, 3, 16)), {});
+        QVERIFY(below->bytes().contains("[B1 43,3,1 to 43,3,0]"));
     }
 
     void aPsalmsTitleStandsAboveItsFirstVerse()
@@ -275,8 +278,8 @@ private slots:
                 const auto book = openBook(ParallelBibles, {{10}, 1, 8, layout});
                 const CLMMemBufPtr page = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(19, 51, verse)), {});
                 QVERIFY2(page->bytes().contains(text), page->bytes());
-                if (layout == ParallelTable)
-                    QVERIFY2(page->bytes().contains(verse == 1 ? "\"Psalm 51,1-3\"" : "\"Psalm 51,4\""), page->bytes());
+                const char* const name = verse == 1 ? "Psalm 51,1-3" : "Psalm 51,4";
+                QVERIFY2(page->bytes().contains(name), page->bytes());
             }
     }
 
