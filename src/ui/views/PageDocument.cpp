@@ -1,5 +1,6 @@
 #include "views/PageDocument.h"
 
+#include "kit/Icons.h"
 #include "kit/ShellOpen.h"
 #include "kit/SlippedKeys.h"
 #include "libraryui/SpokenWords.h"
@@ -19,6 +20,7 @@
 
 #include <QMenu>
 #include <QStatusBar>
+#include <QWebEngineContextMenuRequest>
 #include <QWebEngineHistory>
 #include <QWebEngineSettings>
 
@@ -37,6 +39,13 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
         ShowMenu(position, [this](QMenu& menu) {
             if (isOutsideAddress(m_page->GetHitInfo().m_link))
                 addCommands(menu, {openLinkCommand, 0});
+            const QWebEngineContextMenuRequest* const there = m_page->lastContextMenuRequest();
+            const bool isPicture = there && there->mediaType() == QWebEngineContextMenuRequest::MediaTypeImage;
+            if (isPicture && !there->isContentEditable()) { // a writer's click has selected it
+                menu.addAction(icon("copy"), tr("Copy Picture"), m_page,
+                               [this] { m_page->triggerPageAction(QWebEnginePage::CopyImageToClipboard); });
+                menu.addSeparator();
+            }
             return BuildContextMenu(menu);
         });
     });
