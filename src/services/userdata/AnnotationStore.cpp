@@ -90,6 +90,30 @@ const std::string repeatedMarks =
     "group by BOOKID, SECTIONKEY, PRINTING, POSITION, MSTART, MEND, COLOR, CATEGORY, "
     "iif(POSITION is null, '', NAME || char(10) || MTEXT))";
 
+/// Words that were highlighted in two such editions, or by another reader in his.
+const std::string sharedWords =
+    "from BOOKMARKS as first join BOOKMARKS as next using (BOOKID, SECTIONKEY, PRINTING) where SECTIONKEY >= 0 and "
+    "next.PKID > first.PKID and next.MSTART <= first.MEND and next.MEND >= first.MSTART";
+
+/// Each stays in the highlight that was here first.
+void shareOutWords(Connection& database)
+{
+    while (true) {
+        sqlite3_statement statement(database, "select BOOKID, SECTIONKEY, first.MSTART, first.MEND, first.PKID " +
+                                                  sharedWords + " order by first.PKID limit 1");
+        std::array<std::int32_t, 5> shared{};
+        {
+            sqlite3_cursor row = statement.execute_reader();
+            if (!row.read())
+                return;
+            for (int column = 0; column < int(shared.size()); ++column)
+                shared[column] = row.get_int(column);
+        }
+        const auto [book, section, start, end, kept] = shared;
+        lm::clearWords(database, lm::BookId(book), section, {start, end}, {}, "main", kept);
+    }
+}
+
 /// Null for none, and for one that was deleted meanwhile.
 const std::string existingCategory = "(select PKID from CATEGORIES where PKID = ?)";
 
@@ -256,7 +280,8 @@ bool CLMAnnotationStore::DeleteNotes(lm::BookId book)
 void CLMAnnotationStore::JoinNotes()
 {
     const auto hasRepeated = [](Connection& database) {
-        return database.execute_int("select exists (select 1 " + repeatedMarks + ")") != 0;
+        return database.execute_int("select exists (select 1 " + repeatedMarks + ") or exists (select 1 " +
+                                    sharedWords + ")") != 0;
     };
     if (read(findNotesToJoin).empty() && !read(hasRepeated))
         return;
@@ -268,6 +293,7 @@ void CLMAnnotationStore::JoinNotes()
                 changeRows(database, "delete from NOTES where PKID = ?", other);
         }
         changeRows(database, "delete " + repeatedMarks);
+        shareOutWords(database);
         return true;
     });
 }

@@ -31,7 +31,7 @@ QString keepWords(const QString& text, int first, int last, int count)
 } // namespace
 
 void clearWords(sqlite3x::sqlite3_connection& database, BookId book, std::int32_t section, WordRange words,
-                const std::string& nameBehind, const std::string& schema)
+                const std::string& nameBehind, const std::string& schema, std::int32_t kept)
 {
     const std::string table = schema + ".BOOKMARKS";
     struct Highlight {
@@ -43,8 +43,9 @@ void clearWords(sqlite3x::sqlite3_connection& database, BookId book, std::int32_
     std::vector<Highlight> covering;
     {
         sqlite3_statement statement(database, "select PKID, MSTART, MEND, MTEXT, NAME from " + table +
-                                                  " where BOOKID = ? and SECTIONKEY = ? and MSTART <= ? and MEND >= ?");
-        sqlite3_cursor rows = statement.bind_all(book, section, words.last, words.first).execute_reader();
+                                                  " where BOOKID = ? and SECTIONKEY = ? and MSTART <= ? and MEND >= ? "
+                                                  "and PKID > ?");
+        sqlite3_cursor rows = statement.bind_all(book, section, words.last, words.first, kept).execute_reader();
         while (rows.read())
             covering.push_back(
                 {rows.get_int(0), {rows.get_int(1), rows.get_int(2)}, rows.get_qstring(3), rows.get_string(4)});

@@ -191,11 +191,15 @@ public:
     {
         knowEqual();
         leaveHighlightedWords();
+        // Two editions there may be one here. JoinNotes() shares out the words that are highlighted in both.
+        const std::string isOlder =
+            "here.PKID <= " +
+            std::to_string(m_database.execute_int("select coalesce(max(PKID), 0) from main.BOOKMARKS"));
         sqlite3_statement old(m_database, "select PKID, POSITION is null, NAME from old.BOOKMARKS order by PKID");
         for (sqlite3_cursor row = old.execute_reader(); row.read();) {
             const int mark = row.get_int(0);
             const bool isHighlight = row.get_int(1) != 0;
-            if (isKnown(mark, isHighlight)) {
+            if (isKnown(mark, isHighlight, isHighlight ? isOlder : "true")) {
                 if (isHighlight ||
                     isKnown(mark, isHighlight, "here.NAME = mark.NAME and instr(here.MTEXT, mark.MTEXT)"))
                     ++m_merged.known;

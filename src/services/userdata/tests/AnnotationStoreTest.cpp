@@ -325,6 +325,7 @@ private slots:
         QVERIFY(m_store->MoveMarks(BookId(8), BookId(7)));
         m_store->JoinNotes();
         QCOMPARE(m_store->GetBookmarks(BookId(7)).size(), 8u);
+        QCOMPARE(m_store->CountOverlappingHighlights({BookId(7), 3}, {20, 25}), 1); // the word behind them is another
         QTRY_COMPARE(opened.size(), 2);
         m_store->JoinNotes(); // has nothing to do any longer
         QTest::qWait(50);

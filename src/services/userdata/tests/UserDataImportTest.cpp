@@ -497,6 +497,27 @@ private slots:
         QCOMPARE(m_store.CountOverlappingHighlights(place, {0, 100}), 3);
     }
 
+    /// There, two editions have the same words in two colours; here is one of them.
+    void highlightsOfTwoEditionsMeet()
+    {
+        constexpr std::int32_t edition = 0x02000007;
+        {
+            CLMAnnotationStore old;
+            QVERIFY(old.Open(other()));
+            CLMBookMark longer({BookId(edition), place.GetSection()}, {7, 12}, 0xFF00);
+            QVERIFY(old.UpdateBookmark(longer));
+        }
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {{edition, 7}}), QString());
+        m_store.JoinNotes();
+        for (const auto& [words, color] : {std::pair(lm::WordRange{5, 9}, 0xFF), {{10, 12}, 0xFF00}}) {
+            const std::vector<CLMBookMark> marks = m_store.GetBookmarks(BookId(7));
+            const auto found = std::ranges::find(marks, color, &CLMBookMark::GetColor);
+            QVERIFY(found != marks.end());
+            QCOMPARE(std::pair(found->GetStart(), found->GetEnd()), std::pair(words.first, words.last));
+        }
+    }
+
     void anotherPrintingHasTheMarksAlready()
     {
         const auto print = [](const QString& file, const char* printing, int shift) {
