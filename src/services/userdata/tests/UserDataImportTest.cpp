@@ -65,6 +65,7 @@ private slots:
         QVERIFY(old.UpdateBookmark(bookmark));
         CLMBookMark highlight(place, {5, 9}, 0xFF);
         QVERIFY(old.UpdateBookmark(highlight));
+        old.Finish(); // else it may be writing
         writeEarlier();
         QVERIFY(m_store.Open(own()));
     }
