@@ -78,15 +78,18 @@ BCV withTitle(const CLMBookStructure& structure, BCV verse)
     return verse;
 }
 
-/// As "Psalm 92,1-2" where its first verse is the title.
-std::string nameVerse(const CLMBookStructure& structure, const BCV& verse)
+/// Of the verses that a text has, each marked by its address: "Psalm 92,1-2" where its first verse is the title, and
+/// "Jonah 1:17" beside the second chapter of others.
+std::string nameVerses(const CLMBookStructure& structure, const std::string& text)
 {
-    static const QRegularExpression number(QStringLiteral("(\\d+)$"));
-    const auto section = structure.FindKey(CLMBookReference(verse), true);
-    QString name = section ? structure.GetTitle(*section) : QString();
-    if (withTitle(structure, verse).v != verse.v)
-        name.replace(number, QStringLiteral("1-\\1"));
-    return name.toStdString();
+    static const QRegularExpression address("data-verse=\"([^\"]+)"), number("\\d+$");
+    QString first, last;
+    for (const QRegularExpressionMatch& verse : address.globalMatch(QString::fromStdString(text))) {
+        last = structure.GetTitle(ParseBookLocationUrl(verse.captured(1).toStdString())->GetSection());
+        first = first.isEmpty() ? last : first;
+    }
+    const bool isInChapter = QString(first).remove(number) == QString(last).remove(number);
+    return (first == last ? first : first + u'-' + (isInChapter ? number.match(last).captured() : last)).toStdString();
 }
 
 /// As "John 3:16-18", whatever the Bible has of these verses.
@@ -215,7 +218,7 @@ std::vector<CLMParallelHtmlBuilder::Column> CLMParallelHtmlBuilder::CollectVerse
             // What this Bible has as one verse may be several in the others, and the other way round.
             const bool isAbove = hasVerse(above, text);
             column.verses.push_back({isAbove ? std::string() : book->MarkLanguage(withoutCommonIndent(text)),
-                                     isAbove ? std::string() : nameVerse(*book->GetStructure(), wanted)});
+                                     isAbove ? std::string() : nameVerses(*book->GetStructure(), text)});
             if (!text.empty())
                 rows = std::max(rows, column.verses.size());
             if (!isAbove)

@@ -45,7 +45,7 @@ private:
     std::uint32_t m_chapter;
 };
 
-/// A psalm whose title is its first two verses.
+/// A psalm whose title is its first two verses. Jonah 2 begins there with two verses that others have before it.
 class TitleAsVerses : public CLMBookStructure
 {
 public:
@@ -58,6 +58,10 @@ public:
         return std::make_shared<CLMBookReference>(BCV(19, 51, key));
     }
     QString GetTitle(std::int32_t key) const override { return QStringLiteral("Psalm 51,%1").arg(key); }
+    std::optional<std::int32_t> ParseAnchor(const std::string& anchor, std::int32_t) const override
+    {
+        return std::stoi(anchor);
+    }
 };
 
 /// A book that its path describes: "7-KJV" is a Bible, "7-" a commentary. Its text tells what it was asked for.
@@ -90,6 +94,9 @@ public:
         std::string text = "[" + name + " " + range.start.ToString() + " to " + range.end.ToString() + "]";
         if (name == "B7" && range.start.v == 16) // counts as two verses what is one in the others
             text += "[B7 43,3,17 to 43,3,17]";
+        const std::uint32_t first = range.start.v == 0 && range.start.b == 19 ? 1 : range.end.v + 2;
+        for (std::uint32_t own = first; name == "B10" && own <= range.end.v + 2; ++own)
+            text += "<a name=\"" + std::to_string(own) + "\"></a>";
         if (name == "B7") // has paragraphs, also for one verse
             text = "<p>" + text + "</p>";
         return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(text));
@@ -281,6 +288,13 @@ private slots:
                 const char* const name = verse == 1 ? "Psalm 51,1-3" : "Psalm 51,4";
                 QVERIFY2(page->bytes().contains(name), page->bytes());
             }
+    }
+
+    void aVerseBesideTheFirstOfAChapterHasItsOwnName()
+    {
+        const auto book = openBook(ParallelBibles, {{10}, 1});
+        const CLMMemBufPtr page = book->GetContent(CLMParallelLocation(lm::BookId(1), BCV(32, 2, 1)), {});
+        QVERIFY2(page->bytes().contains("\"Psalm 51,3\""), page->bytes());
     }
 
     void aChapterWithoutVersesStandsForEachOfThem()
