@@ -13,7 +13,7 @@ namespace
 constexpr const char16_t* lists[] = {
     u"1. Mose/Genesis;2. Mose/Exodus;3. Mose/Levitikus;4. Mose/Numeri;5. Mose/Deuteronomium;Josua;"
     u"Richter/Ri;Ruth;1. Samuel;2. Samuel;1. Könige;2. Könige;1. Chronik;2. Chronik;Esra;Nehemia;Ester;"
-    u"Hiob/Ijob;Psalmen;Sprüche/Sprichwörter;Prediger/Kohelet;Hohelied;Jesaja;Jeremia;Klagelieder;"
+    u"Hiob/Ijob;Psalmen;Sprüche/Sprichwörter;Prediger/Kohelet;Hohelied/Hoheslied;Jesaja;Jeremia;Klagelieder;"
     u"Hesekiel/Ezechiel;Daniel;Hosea;Joel;Amos;Obadja;Jona;Micha;Nahum;Habakuk;Zefanja/Zephanja;Haggai;Sacharja;"
     u"Maleachi;Matthäus;Markus;Lukas;Johannes;Apostelgeschichte;Römer;1. Korinther;2. Korinther;Galater;"
     u"Epheser;Philipper;Kolosser;1. Thessalonicher;2. Thessalonicher;1. Timotheus;2. Timotheus;Titus;"

@@ -91,7 +91,8 @@ using IsThere = std::function<bool(const QString&)>;
 /// "Gen 1-2,4", the first account of the creation, ends with a verse where numbers have a comma.
 QString withFirstVerse(const QString& passage, const QString& book, const IsThere& isThere)
 {
-    static const QRegularExpression written("^(.*\\d)\\s*[-\u2010-\u2015\u2212]\\s*(\\d+),([1-9]\\d*)[a-c]?\\s*$");
+    static const QRegularExpression written(
+        "^((?:.*\\pL\\.?)?\\s*\\d+)\\s*[-\u2010-\u2015\u2212]\\s*(\\d+),([1-9]\\d*)[a-c]?\\s*$");
     const QRegularExpressionMatch found = written.match(passage);
     const QString end = found.captured(2) + u':' + found.captured(3);
     return found.hasMatch() && isThere(book + end) ? found.captured(1) + ":1-" + end : passage;
