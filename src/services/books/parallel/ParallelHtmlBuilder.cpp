@@ -92,23 +92,6 @@ std::string nameVerses(const CLMBookStructure& structure, const std::string& tex
     return (first == last ? first : first + u'-' + (isInChapter ? number.match(last).captured() : last)).toStdString();
 }
 
-/// As "John 3:16-18", whatever the Bible has of these verses.
-std::string namePassage(const CLMBookStructure& structure, BCV verse, std::uint32_t last)
-{
-    QStringList names;
-    for (; verse.v <= last; ++verse.v)
-        names += QString::fromStdString(nameVerse(structure, verse));
-    names.removeAll(QString());
-    if (names.isEmpty())
-        return {};
-    const QString first = names.front(), end = names.back();
-    if (first == end)
-        return first.toStdString();
-    static const QRegularExpression sign(QStringLiteral("[:,.]")), others(QStringLiteral("\\D"));
-    const bool isInChapter = end.startsWith(first.first(first.lastIndexOf(sign) + 1));
-    return (first.section(u'-', 0, 0) + u'-' + (isInChapter ? end.section(others, -1) : end)).toStdString();
-}
-
 /// Of a whole chapter, the page shows the reader's verse.
 void markVerse(std::string& text, const CLMBook& book, const BCV& verse)
 {
@@ -287,8 +270,7 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
     TemplateValues values;
     for (const Text& text : texts) {
         const auto structure = m_books.GetBook(text.book->GetBookId())->GetStructure();
-        const std::string passage =
-            namePassage(*structure, start, isChapter ? mostVerses : start.v + m_settings.m_verseCount - 1);
+        const std::string passage = nameVerses(*structure, text.html);
         TemplateValues bible;
         bible.set("TRANSLATION", escaped(text.book->GetAbbreviation() + (passage.empty() ? "" : ", " + passage)));
         bible.set("VERSES", text.html);
