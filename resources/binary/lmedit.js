@@ -283,6 +283,18 @@ function keepLastBlank() {
     document.getSelection().collapse(text, place + 1);
 }
 
+/**
+ * Where a line begins with a blank, and what follows is bold or a link, the engine takes that blank away, or puts another
+ * one beside it.
+ */
+function keepFirstBlank({ startContainer, startOffset, endContainer, endOffset }, isNewLine) {
+    if (!endContainer.data || (!isNewLine && findLetter(startContainer, startOffset, -1).length > 0))
+        return;
+    const [text, place] = findLetter(endContainer, endOffset - 1, 1);
+    if (text?.data[place] === " " && (text !== endContainer || place === text.length - 1))
+        replaceLetter(text, place, "\u00a0");
+}
+
 /** The engine leaves a link in which there is only the caret. */
 function unlink() {
     typedLetters = -1; // what he writes next is undone by itself
@@ -336,6 +348,7 @@ function deleteChosen() {
     leaveClickedLine();
     leaveLinesAtTable();
     keepFirstLine();
+    keepFirstBlank(document.getSelection().getRangeAt(0));
     document.execCommand("forwardDelete"); // "delete" takes a blank along
 }
 
@@ -714,6 +727,12 @@ editedText.addEventListener("beforeinput", keepPicture);
 editedText.addEventListener("beforeinput", releaseReference);
 editedText.addEventListener("beforeinput", keepNextLine);
 editedText.addEventListener("beforeinput", stayInFirstLine);
+editedText.addEventListener("beforeinput", event => {
+    const [range] = event.getTargetRanges();
+    const isNewLine = /^insert(Paragraph|LineBreak)$/.test(event.inputType);
+    if (range && (isNewLine || /^delete/.test(event.inputType)))
+        keepFirstBlank(range, isNewLine);
+});
 editedText.addEventListener("beforeinput", countOn);
 editedText.addEventListener("beforeinput", writeInBox);
 editedText.addEventListener("beforeinput", partBehindTab);

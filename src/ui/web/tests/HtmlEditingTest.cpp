@@ -31,6 +31,8 @@ private slots:
     void linksAReferenceThatEndsItsLine();
     void linksAReferenceThatIsLeftAndGetsWordsBefore();
     void firmBlanksThatAreMeantStay();
+    void theBlankBeforeBoldWordsStays_data();
+    void theBlankBeforeBoldWordsStays();
     void keysThatWaitEnlargeThePageOnce();
     void returnTakesNoWordsThatAreOnlyMarked();
     void whatIsOnlyReadIsWrittenByKeysAndDrops();
@@ -319,6 +321,39 @@ void HtmlEditingTest::firmBlanksThatAreMeantStay()
     QVERIFY(settle());
     QTest::keyClicks(m_view->focusProxy(), "x");
     QTRY_COMPARE(html(), text.arg("x"));
+}
+
+void HtmlEditingTest::theBlankBeforeBoldWordsStays_data()
+{
+    QTest::addColumn<int>("from");
+    QTest::addColumn<QString>("command"); // of the ribbon
+    QTest::addColumn<int>("key");
+    QTest::addColumn<QString>("expected");
+    const QString replaced = "<p>New&nbsp;<b>joy</b></p>";
+    QTest::newRow("Delete") << 0 << "" << int(Qt::Key_Delete) << replaced;
+    QTest::newRow("Backspace") << 0 << "" << int(Qt::Key_Backspace) << replaced;
+    QTest::newRow("a command") << 0 << "forwardDelete" << 0 << replaced;
+    QTest::newRow("Return") << 3 << "" << int(Qt::Key_Return) << "<p>Old</p><p>New&nbsp;<b>joy</b></p>";
+}
+
+void HtmlEditingTest::theBlankBeforeBoldWordsStays()
+{
+    QFETCH(const int, from);
+    QFETCH(const QString, command);
+    QFETCH(const int, key);
+    QFETCH(const QString, expected);
+    m_editing->ShowText("<p>Old <b>joy</b></p>");
+    QVERIFY(settle());
+    evaluate(*m_view, QString("{ const old = document.querySelector('p').firstChild;"
+                              "document.getSelection().setBaseAndExtent(old, %1, old, 3); }")
+                          .arg(from));
+    if (key)
+        QTest::keyClick(m_view->focusProxy(), Qt::Key(key));
+    else
+        m_editing->Execute(command);
+    QVERIFY(settle());
+    QTest::keyClicks(m_view->focusProxy(), "New");
+    QTRY_COMPARE(html(), expected);
 }
 
 void HtmlEditingTest::keysThatWaitEnlargeThePageOnce()
