@@ -52,6 +52,8 @@ CREATE INDEX IF NOT EXISTS LIBRARY_BOOKID ON LIBRARY ( BOOKID );
 CREATE INDEX IF NOT EXISTS LIBRARY_LOCATION ON LIBRARY ( LOCATION );
 CREATE INDEX IF NOT EXISTS LIBRARY_PARENTID ON LIBRARY ( PARENTID );
 CREATE INDEX IF NOT EXISTS FOLDER_PARENTID ON FOLDER ( PARENTID );
+-- Older versions kept books there that had come back.
+DELETE FROM REMOVED WHERE BOOKID IN (SELECT BOOKID FROM LIBRARY);
 )sql";
 
 // In this order, which gives them the keys 1 to 10 in a new catalogue.
@@ -302,8 +304,6 @@ QString CLibrary::Rescue(const QString& path)
         database.execute("INSERT INTO FOLDER SELECT DISTINCT PARENTID, 'Folder ' || PARENTID, 0 FROM "
                          "(SELECT PARENTID FROM LIBRARY UNION SELECT PARENTID FROM FOLDER) "
                          "WHERE PARENTID <> 0 AND PARENTID NOT IN (SELECT PKID FROM FOLDER)");
-        // The scan that follows is to find those that had come back, too.
-        database.execute("DELETE FROM REMOVED WHERE BOOKID NOT IN (SELECT BOOKID FROM REMOVEDFROM)");
     };
     try {
         return lm::rescueDatabase(path, make);
@@ -522,8 +522,7 @@ std::uint32_t CLibrary::AddBook(const _sBook& book)
             .bind_all(book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID,
                       book.CATEGORY)
             .execute();
-        // REMOVED keeps it: a scan enters all that it finds, and then takes out again whom that names.
-        for (const std::string table : {"REMOVEDFROM", "UNWANTED"})
+        for (const std::string table : {"REMOVED", "REMOVEDFROM", "UNWANTED"})
             sqlite3_statement(m_connection, "DELETE FROM " + table + " WHERE BOOKID = ?")
                 .bind_all(book.BOOKID)
                 .execute();

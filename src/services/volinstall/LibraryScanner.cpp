@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <map>
 #include <ranges>
+#include <set>
 
 namespace
 {
@@ -47,7 +48,7 @@ CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBook
                                      const CLMAppPaths& paths)
     : m_library(library)
     , m_factory(factory)
-    , m_installer(library, factory, paths.GetBooksFolder())
+    , m_installer(library, factory, paths.GetBooksFolder(), LMVolinstall::CLMVolinstall::For::scan)
     , m_folders{paths.GetBooksFolder(), lm::findBookFile(paths.GetBaseFolder(), QStringLiteral("lmbooks")),
                 paths.GetProgramFolder() + QStringLiteral("/lmbooks"), lm::programDataFile(QStringLiteral("lmbooks"))}
     , m_parallelFolder(paths.GetParallelFolder())
@@ -59,9 +60,6 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
 {
     progress.OnStart();
     progress.OnProgress(0, "Scanning...");
-    std::set<lm::BookId> present;
-    for (const LMLibrary::BookPtr& book : m_library.GetBooks())
-        present.insert(book->BOOKID);
     RestoreHeaders();
     QFileInfoList books;
     LMVolinstall::Installed all;
@@ -105,7 +103,10 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         }
         all.append(installed);
     }
-    LeaveRemoved(all, present);
+    // The reader is asked once for each, and about the newest edition: the library would choose that, too.
+    std::ranges::stable_sort(all.removed, std::greater(), &LMLibrary::_sBook::EDITIONID);
+    std::set<lm::BookId> asked;
+    std::erase_if(all.removed, [&asked](const LMLibrary::_sBook& book) { return !asked.insert(book.BOOKID).second; });
     // Damaged books stand above them.
     if (!others.isEmpty())
         all.problems += QStringLiteral("Your library has another printing of these, and stays with it. To read one of "
@@ -115,24 +116,6 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         m_library.SetFilled();
     progress.OnFinish();
     return all;
-}
-
-void CLMLibraryScanner::LeaveRemoved(LMVolinstall::Installed& found, const std::set<lm::BookId>& present)
-{
-    // A repaired catalogue may have lost a newer edition that he had: only those stay away that he removed themselves.
-    const bool isUnfilled = m_library.state() == LMLibrary::CLibrary::State::created;
-    std::erase_if(found.books, [&](const LMLibrary::_sBook& book) {
-        const LMLibrary::BookPtr removed =
-            present.contains(book.BOOKID) ? nullptr : m_library.FindRemovedBook(book.BOOKID);
-        const auto isOther = [&book](lm::BookId other) { return lm::isSameBook(other, book.BOOKID); };
-        if (!removed || (removed->BOOKID != book.BOOKID && (isUnfilled || std::ranges::any_of(present, isOther))))
-            return false; // a new edition of one that he has
-        // Of several files, the scan has chosen one.
-        const LMLibrary::BookPtr entry = m_library.FindEdition(book.BOOKID);
-        if (entry && m_library.DeleteBook(entry->PKID))
-            found.removed.push_back(*entry);
-        return true;
-    });
 }
 
 /// Formerly, two of the reader's own books could get one number, by which the library knows one of them only: the other

@@ -4,8 +4,6 @@
 #include "core/AppPaths.h"
 #include "volinstall/Volinstall.h"
 
-#include <set>
-
 /// Fills the catalogue with the books that lie on the disk. Those it has already stay as they are, so a scan may run
 /// any number of times.
 class CLMLibraryScanner
@@ -31,7 +29,6 @@ public:
     void RestoreHeaders();
 
 private:
-    void LeaveRemoved(LMVolinstall::Installed& found, const std::set<lm::BookId>& present);
     bool GiveNumber(const QString& folder, const LMLibrary::_sBook& present);
     bool Holds(const QString& file, const LMLibrary::_sBook& book) const;
 

@@ -29,6 +29,11 @@ const QString dodiFile = QStringLiteral("book.dat");
 /// In their folders: the names of the files that came by a package.
 const QString packageList = QStringLiteral(".package");
 
+/// Thrown where a scan finds one.
+struct RemovedBook {
+    _sBook book;
+};
+
 constexpr lm::BookId homePageId(static_cast<std::int32_t>(0xFF00FF03));
 constexpr const char* homePage = "https://lanternist.example/";
 
@@ -173,15 +178,17 @@ void Installed::append(const Installed& other)
     books.insert(books.end(), other.books.begin(), other.books.end());
     problems += other.problems;
     known += other.known;
+    removed.insert(removed.end(), other.removed.begin(), other.removed.end());
 }
 
-CLMVolinstall::CLMVolinstall(CLibrary& library, const CLMBookFactory& factory, QString booksFolder)
+CLMVolinstall::CLMVolinstall(CLibrary& library, const CLMBookFactory& factory, QString booksFolder, For whom)
     : m_library(library)
     , m_factory(factory)
     , m_booksFolder(std::move(booksFolder))
 {
     if (const QString book = lm::BookWorkshop::clearAway(m_booksFolder); !book.isEmpty())
-        InstallBook(book);
+        InstallBook(book); // that the reader had asked for
+    m_whom = whom;
 }
 
 Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* progress)
@@ -205,12 +212,14 @@ Installed CLMVolinstall::InstallBook(const QString& path, ILMProgressHandler* pr
         if (!difference.isEmpty())
             return {{book}, {difference}};
         return {{book}, {}, isElsewhere ? QStringList(place) : QStringList()};
+    } catch (RemovedBook& removed) {
+        removed.book.LOCATION = full; // a package isn't unpacked yet
+        return {.removed = {removed.book}};
     } catch (const std::exception& error) {
         return {{}, {QString::fromUtf8(error.what())}};
     }
 }
 
-/// What the reader is told when the library keeps the book that it has, and the file holds more than a copy of that.
 /// What a mail program, an archive or a browser has laid there is gone one day, with all that the reader has written in
 /// it.
 QString CLMVolinstall::TakeFromTemporary(const QString& file) const
@@ -244,6 +253,7 @@ QString CLMVolinstall::TakeFromTemporary(const QString& file) const
     return QDir(folder).filePath(main.fileName());
 }
 
+/// What the reader is told when the library keeps the book that it has, and the file holds more than a copy of that.
 QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file) const
 {
     const QString& place = present.LOCATION;
@@ -300,7 +310,21 @@ _sBook CLMVolinstall::InstallFile(const QString& file)
         return EnterPdf(file);
     if (!m_factory.HasKind(file))
         throw lm::FileError(file, QStringLiteral("this is no book"));
-    return Enter(ReadBook(file));
+    const _sBook book = ReadBook(file);
+    LeaveRemoved(book);
+    return Enter(book);
+}
+
+/// Whoever has removed a book hasn't asked for its next edition either, unless he has another one.
+void CLMVolinstall::LeaveRemoved(const _sBook& book) const
+{
+    if (m_whom != For::scan || m_library.FindEdition(book.BOOKID))
+        return;
+    // A repaired catalogue may have lost the other one.
+    const bool mayHaveAnother = m_library.state() == CLibrary::State::created || m_library.FindBook(book.BOOKID);
+    const BookPtr removed = m_library.FindRemovedBook(book.BOOKID);
+    if (removed && (removed->BOOKID == book.BOOKID || !mayHaveAnother))
+        throw RemovedBook{book};
 }
 
 /// Packages have no folders.
@@ -339,6 +363,7 @@ _sBook CLMVolinstall::InstallLMBook(const QString& package)
     } catch (const std::exception& error) {
         throw lm::FileError(package, QString::fromUtf8(error.what()).remove(workshop.folder() + u'/'));
     }
+    LeaveRemoved(book);
     lm::writeFile(QDir(workshop.folder()).filePath(packageList), filesIn(workshop.folder()).join(u'\n').toUtf8());
     const QString free = ChooseFolder(book, QFileInfo(package).completeBaseName());
     const BookPtr record = m_library.FindEdition(book.BOOKID);

@@ -16,8 +16,8 @@ struct Installed {
     std::vector<LMLibrary::_sBook> books; ///< as the catalogue has them now, new or not
     QStringList problems;                 ///< for each book that isn't there now, a sentence that tells the user why
     QStringList known = {};               ///< of books that the library kept as it had them, the files elsewhere
-    std::vector<LMLibrary::_sBook> removed =
-        {}; ///< by the reader, so that they stay away, though their files are there
+    /// Found by a scan, but the reader has removed them. Installing their LOCATION brings them back.
+    std::vector<LMLibrary::_sBook> removed = {};
 
     void append(const Installed& other);
 };
@@ -43,8 +43,11 @@ FoundBooks FindBooks(const QString& folder, const CLMBookFactory& factory, const
 class CLMVolinstall
 {
 public:
+    /// Who asks for the books: the reader gets also those that he has removed, a scan leaves them alone.
+    enum class For { reader, scan };
     /// Finishes an installation that was killed, or clears away what it left.
-    CLMVolinstall(LMLibrary::CLibrary& library, const CLMBookFactory& factory, QString booksFolder);
+    CLMVolinstall(LMLibrary::CLibrary& library, const CLMBookFactory& factory, QString booksFolder,
+                  For whom = For::reader);
 
     /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, a volume ini
     /// file, and a PDF file. Of any other folder it takes the books that lie in it, and tells of each.
@@ -67,6 +70,7 @@ private:
     QString FindDifference(const LMLibrary::_sBook& present, const QString& file) const;
     std::optional<LMLibrary::_sBook> Keep(const LMLibrary::_sBook& present, const LMLibrary::_sBook& book) const;
     LMLibrary::_sBook ReadBook(const QString& file) const;
+    void LeaveRemoved(const LMLibrary::_sBook& book) const;
     QString TakeFromTemporary(const QString& file) const;
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
     LMLibrary::BookPtr FindFormer(const LMLibrary::_sBook& book);
@@ -81,6 +85,7 @@ private:
     LMLibrary::CLibrary& m_library;
     const CLMBookFactory& m_factory;
     const QString m_booksFolder;
+    For m_whom = For::reader;
 };
 
 } // namespace LMVolinstall

@@ -555,12 +555,10 @@ void CLMLibMan::offerRemoved(LMVolinstall::Installed& installed)
     if (installed.removed.empty())
         return;
     const std::set<BookId> wanted = chooseRemoved(window(), installed.removed);
-    for (LMLibrary::_sBook& book : installed.removed) {
-        if (!wanted.contains(book.BOOKID))
-            continue;
-        book.PKID = m_library.AddBook(book);
-        installed.books.push_back(book);
-    }
+    LMVolinstall::CLMVolinstall installer(m_library, *m_services.m_bookFactory, m_services.m_paths.GetBooksFolder());
+    for (const LMLibrary::_sBook& book : std::exchange(installed.removed, {}))
+        if (wanted.contains(book.BOOKID))
+            installed.append(installer.InstallBook(book.LOCATION));
 }
 
 /// As long as the library has an edition that is gone, the notes on it don't show in the one that is there.

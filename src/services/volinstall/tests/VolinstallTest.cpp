@@ -754,6 +754,44 @@ private slots:
         }
     }
 
+    void aScanThatIsKilledBringsNothingBack()
+    {
+        write("books/One.zid", "7.1 One");
+        rescan();
+        QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
+        write("books/Two.zid", "kill");
+        m_library.reset();
+        const pid_t child = fork();
+        if (!child) {
+            m_library = std::make_unique<CLibrary>();
+            m_library->Open(path("lib.db3"));
+            rescan();
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        QVERIFY(WIFSIGNALED(status));
+        startAgain();
+        QVERIFY(!m_library->FindBook(7));
+    }
+
+    void removedPackagesComeBackWhole()
+    {
+        writePackage(path("books/x.lm"), {{"book.dat", "7.1 One"}});
+        rescan();
+        QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
+        for (const bool isUnpacked : {true, false}) {
+            const std::vector<_sBook> removed = rescan().removed;
+            QCOMPARE(removed.size(), 1u);
+            const CLMBookFactory factory = standInFactory();
+            CLMVolinstall(*m_library, factory, path("books")).InstallBook(removed[0].LOCATION);
+            QCOMPARE(m_library->FindBook(7)->LOCATION, path("books/x/book.dat"));
+            QVERIFY(QFile::exists(path("books/x/book.dat")));
+            QVERIFY(m_library->DeleteBook(m_library->FindBook(7)->PKID));
+            QVERIFY(!isUnpacked || QDir(path("books/x")).removeRecursively());
+        }
+    }
+
     void severalProgramsEnterEachBookOnce()
     {
         for (int i = 10; i < 200; ++i)
