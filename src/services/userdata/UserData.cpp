@@ -35,9 +35,9 @@ constexpr int moment = 300; ///< in which windows read what has just changed
 constexpr qint64 leastRoom = 1 << 20;
 
 /// Each brings the tables from one version to the next. New ones are added at the end.
-constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql",  "userdata-3.sql", "userdata-4.sql",
-                                   "userdata-5.sql", "userdata-6.sql",  "userdata-7.sql", "userdata-8.sql",
-                                   "userdata-9.sql", "userdata-10.sql", "userdata-11.sql"};
+constexpr const char* scripts[] = {"userdata-1.sql", "userdata-2.sql",  "userdata-3.sql",  "userdata-4.sql",
+                                   "userdata-5.sql", "userdata-6.sql",  "userdata-7.sql",  "userdata-8.sql",
+                                   "userdata-9.sql", "userdata-10.sql", "userdata-11.sql", "userdata-12.sql"};
 constexpr int currentVersion = std::size(scripts);
 
 QString tr(const char* text)
@@ -441,7 +441,7 @@ struct Part {
     std::vector<const char*> tables;
 };
 const Part annotations{"select 1 from NOTES union all select 1 from BOOKMARKS",
-                       {"NOTES", "NOTESWORDSEARCH", "CATEGORIES", "BOOKMARKS", "OUTLINES"}};
+                       {"NOTES", "NOTESWORDSEARCH", "CATEGORIES", "BOOKMARKS", "OUTLINES", "TAKEN"}};
 const Part plans{"select 1 from PLAN where STARTDATE is not null or ISSYSTEM = 0",
                  {"DURATION", "PLAN", "SEGMENT", "SCHEDULE_ITEM"}};
 const Part feeds{"select 1 from RSSCHANNEL", {"RSSCHANNEL", "RSSITEM"}};

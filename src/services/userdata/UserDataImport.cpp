@@ -116,6 +116,7 @@ bool haveBothGoneOn(const std::string& mine, const std::string& his)
 class Merger
 {
 public:
+    /// What was written in the other one until `lastTaken` came once.
     Merger(sqlite3_connection& database, MergedUserData& merged, const std::vector<std::int32_t>& foreignBooks,
            const std::string& lastTaken)
         : m_database(database)
@@ -470,6 +471,14 @@ std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database, std::ma
     return found;
 }
 
+/// Empty for a file whose notes come for the first time.
+std::string findLastTaken(sqlite3_connection& database, const std::string& source)
+{
+    sqlite3_statement taken(database, "select LASTWRITTEN from main.TAKEN where SOURCE = ?");
+    sqlite3_cursor row = taken.bind_all(source).execute_reader();
+    return row.read() ? row.get_string(0) : std::string();
+}
+
 /// A copy that has the tables of today.
 QString copyUpToDate(const QString& other, const QString& folder, const QString& copy)
 {
@@ -484,7 +493,7 @@ QString copyUpToDate(const QString& other, const QString& folder, const QString&
 
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
                       const std::map<std::int32_t, std::int32_t>& numbers, const BooksHere& books,
-                      const std::function<void(const QString& copy)>& takeRest, const std::string& lastTaken)
+                      const std::function<void(const QString& copy)>& takeRest)
 {
     merged = {};
     UserDataStore::Finish(userData);
@@ -515,7 +524,8 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
                             "create index main.BOOKMARKS_AROUND on BOOKMARKS (BOOKID, AROUND)");
         database.execute("insert or ignore into main.OUTLINES (BOOKID, PRINTING, OUTLINE) "
                          "select BOOKID, PRINTING, OUTLINE from old.OUTLINES");
-        counts.lastWritten = database.execute_string("select coalesce(max(CHANGED), '') from old.NOTES");
+        const std::string source = QFileInfo(other).absoluteFilePath().toStdString();
+        const std::string lastTaken = findLastTaken(database, source);
         Merger merger(database, counts, foreignBooks, lastTaken);
         merger.followEditions();
         merger.mergeNotes();
@@ -523,6 +533,11 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         database.run_script(
             "drop index main.NOTES_ABOUT; drop index main.NOTES_ORIGIN; "
             "drop index main.NOTES_MADE; drop index main.BOOKMARKS_MADE; drop index main.BOOKMARKS_AROUND");
+        // Not today's time: a stick or a sync program may bring later what was written before.
+        changeRows(database,
+                   "insert or replace into main.TAKEN (SOURCE, LASTWRITTEN) "
+                   "select ?1, max(?2, coalesce(max(CHANGED), '')) from old.NOTES",
+                   source, lastTaken);
         merger.mergeArticles();
         counts.plans = takeMissingPlans(database, "old");
         transaction.commit();

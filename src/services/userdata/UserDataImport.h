@@ -19,9 +19,8 @@ struct MergedUserData {
     int bookmarks = 0;
     int highlights = 0;
     int plans = 0;
-    int articles = 0;             ///< of feeds
-    int known = 0;                ///< were here already
-    std::string lastWritten = {}; ///< when somebody there last wrote a note
+    int articles = 0; ///< of feeds
+    int known = 0;    ///< were here already
     /// Notes that say more or something else here, and stay as they are, with the text that only the other ones have.
     std::map<std::int32_t, std::string> differs = {};
     QStringList otherBookmarks = {}; ///< names there of those that are here with another name or other words
@@ -44,10 +43,9 @@ struct BooksHere {
 /// several copies, they go to the one that has most of their items.
 /// Answers with what went wrong, as a sentence for the user.
 ///
-/// Then `takeRest` gets a copy of the other file that has the tables of today. What was written there until `lastTaken`
-/// came here once; when it is missing, it was deleted here.
+/// Then `takeRest` gets a copy of the other file that has the tables of today.
 QString mergeUserData(const QString& other, const QString& userData, MergedUserData& merged,
                       const std::map<std::int32_t, std::int32_t>& numbers = {}, const BooksHere& books = {},
-                      const std::function<void(const QString& copy)>& takeRest = {}, const std::string& lastTaken = {});
+                      const std::function<void(const QString& copy)>& takeRest = {});
 
 } // namespace lm

@@ -74,8 +74,7 @@ void tellOtherNotes(const std::map<std::int32_t, std::string>& notes, const QStr
 
 /// `isOneLibrary`: the notes and the books were there together. A backup of notes may be younger than the book beside
 /// it, and know items that this lacks.
-ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers, bool isOneLibrary,
-                       std::string& lastTaken)
+ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int32_t> numbers, bool isOneLibrary)
 {
     // Links and searches find the edition themselves. Own books stay: it tells that they have the same items here.
     std::erase_if(numbers, [isOneLibrary](const auto& book) {
@@ -98,9 +97,7 @@ ImportPart importNotes(const QString& userData, std::map<std::int32_t, std::int3
         searches = services().m_searches->TakeOver(copy, numbers, merged.noteNumbers, searchProblem);
     };
     const QString problem =
-        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers, books, takeSearches, lastTaken);
-    // Not today's time: a stick or a sync program may bring later what was written before.
-    lastTaken = std::max(lastTaken, merged.lastWritten);
+        mergeUserData(userData, services().m_paths.GetUserDataFile(), merged, numbers, books, takeSearches);
     for (const QString& text : {problem, merged.damage, searchProblem})
         if (!text.isEmpty())
             part.problems.push_back(text);
@@ -130,9 +127,6 @@ Import::Import(EarlierData source)
 {
     m_report.source = m_source.place;
     m_report.time = QLocale().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
-    for (const ImportReport& former : readImportLog())
-        if (former.source == m_report.source)
-            m_report.notesTaken = std::max(m_report.notesTaken, former.notesTaken);
     connect(this, &QThread::finished, this, &Import::finish);
     leaveOldPlaces();
     // It uses what ends with the program.
@@ -180,8 +174,7 @@ void Import::run()
     }
     if (!m_source.userData.isEmpty() && !isInterruptionRequested()) {
         emit progress(100, tr("Notes, bookmarks and highlights"));
-        m_report.parts.push_back(
-            importNotes(m_source.userData, m_numbers, !QFileInfo(m_source.numbers).isDir(), m_report.notesTaken));
+        m_report.parts.push_back(importNotes(m_source.userData, m_numbers, !QFileInfo(m_source.numbers).isDir()));
     }
 }
 

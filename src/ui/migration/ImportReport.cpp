@@ -59,7 +59,6 @@ void members(Archive& archive, ImportReport& report)
 {
     archive("Time", report.time);
     archive("Source", report.source);
-    archive("NotesTaken", report.notesTaken);
     archive("Parts", report.parts);
 }
 

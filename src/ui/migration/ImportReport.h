@@ -22,7 +22,6 @@ struct ImportPart {
 struct ImportReport {
     QString time = {}; ///< as people read it
     QString source = {};
-    std::string notesTaken = {}; ///< until when those written there have come
     std::vector<ImportPart> parts = {};
 
     bool isWhole() const;

@@ -338,13 +338,31 @@ private slots:
         }
 
         // What he deletes here then doesn't come back, though it's still there.
-        const std::string lastTaken = merged.lastWritten;
-        QCOMPARE(lastTaken, "2030");
         sqlite3x::sqlite3_connection database(own(), sqlite3x::sqlite3_connection::Access::existing);
         lm::changeRows(database, "update NOTES set TEXT = ?, CHANGED = '2033'", mine.toStdString());
-        QCOMPARE(lm::mergeUserData(other(), own(), merged, {}, {}, {}, lastTaken), QString());
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
         QCOMPARE(merged.differs.size(), 1u);
         QCOMPARE(merged.notes, 0);
+    }
+
+    /// It was here, and has not been deleted.
+    void whatCameAfterABackupComesAgain()
+    {
+        lm::MergedUserData merged;
+        QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+        for (const auto& [file, text, changed] : {std::tuple(own(), "<p>Read it!</p><p>To the choir, too?</p>", "2031"),
+                                                  {other(), "<p>Read it!</p><p>Pablo: good for Easter</p>", "2030"}}) {
+            sqlite3x::sqlite3_connection database(file, sqlite3x::sqlite3_connection::Access::existing);
+            lm::changeRows(database, "update NOTES set TEXT = ?, CHANGED = ?", text, changed);
+        }
+        const QString backup = own() + QStringLiteral(".backup.db3");
+        QCOMPARE(lm::backUpUserData(own(), backup), QString());
+        for (int time = 0; time < 2; ++time) {
+            QCOMPARE(lm::mergeUserData(other(), own(), merged), QString());
+            QVERIFY(merged.differs.empty());
+            QCOMPARE(merged.notes, 1);
+            QCOMPARE(lm::restoreUserData(backup, own()), QString());
+        }
     }
 
     void marksFollowTheirBook()
