@@ -6,6 +6,8 @@
 #include "locations/BibleChapters.h"
 #include "locations/Versification.h"
 
+#include <initializer_list>
+
 namespace LMUserBook
 {
 
@@ -58,15 +60,16 @@ QString read(const QString& folder, const Entry& entry, const QString& whenMissi
     throw CSummaryInfo::userbook_error(problem);
 }
 
-void write(const QString& folder, const Entry& entry, const QString& value)
-{
-    try {
-        auto header = lm::IniFile::load(headerIn(folder));
+/// All of them at once, or none.
+void write(const QString& folder, std::initializer_list<std::pair<Entry, QString>> values)
+try {
+    auto header = lm::IniFile::load(headerIn(folder));
+    for (const auto& [entry, value] : values)
         header.setText(section(), QLatin1String(entry.key), value);
-        header.save(headerIn(folder));
-    } catch (const lm::FileError& error) {
-        std::throw_with_nested(CSummaryInfo::userbook_error(std::string("Cannot set user book ") + entry.meaning));
-    }
+    header.save(headerIn(folder));
+} catch (const lm::FileError& error) {
+    std::throw_with_nested(
+        CSummaryInfo::userbook_error(std::string("Cannot set user book ") + values.begin()->first.meaning));
 }
 
 } // namespace
@@ -92,7 +95,7 @@ Organisation CSummaryInfo::GetUserBookType() const
 
 void CSummaryInfo::SetUserBookType(Organisation organisation)
 {
-    write(m_folder, type, QString::number(static_cast<int>(organisation)));
+    write(m_folder, {{type, QString::number(static_cast<int>(organisation))}});
 }
 
 QString CSummaryInfo::GetBookName() const
@@ -102,7 +105,7 @@ QString CSummaryInfo::GetBookName() const
 
 void CSummaryInfo::SetBookName(const QString& bookName)
 {
-    write(m_folder, name, bookName);
+    write(m_folder, {{name, bookName}});
 }
 
 lm::BookId CSummaryInfo::GetBookId() const
@@ -116,7 +119,7 @@ lm::BookId CSummaryInfo::GetBookId() const
 
 void CSummaryInfo::SetBookId(lm::BookId bookId)
 {
-    write(m_folder, id, QString::number(std::int32_t{bookId}));
+    write(m_folder, {{id, QString::number(std::int32_t{bookId})}});
 }
 
 std::string CSummaryInfo::GetNumbering() const
@@ -126,7 +129,7 @@ std::string CSummaryInfo::GetNumbering() const
 
 void CSummaryInfo::SetNumbering(const std::string& translation)
 {
-    write(m_folder, numbering, QString::fromStdString(translation));
+    write(m_folder, {{numbering, QString::fromStdString(translation)}});
 }
 
 std::vector<BCV> CSummaryInfo::GetLastVerses() const
@@ -136,7 +139,7 @@ std::vector<BCV> CSummaryInfo::GetLastVerses() const
 
 void CSummaryInfo::SetLastVerses(const std::vector<BCV>& ends)
 {
-    write(m_folder, lastVerses, QString::fromStdString(lm::writeLastVerses(ends)));
+    write(m_folder, {{lastVerses, QString::fromStdString(lm::writeLastVerses(ends))}});
 }
 
 QString CSummaryInfo::GetOrigin() const
@@ -157,8 +160,7 @@ try {
 
 void CSummaryInfo::SetOrigin(const QString& fingerprint, const QString& state)
 {
-    write(m_folder, originalState, state.isEmpty() ? fingerprint : state);
-    write(m_folder, origin, fingerprint);
+    write(m_folder, {{origin, fingerprint}, {originalState, state.isEmpty() ? fingerprint : state}});
 }
 
 } // namespace LMUserBook
