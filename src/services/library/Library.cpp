@@ -785,7 +785,7 @@ lm::BookId CLibrary::CreateBookId(_EBookCategory category)
     return change([&] {
         for (int step = 0; step < numbers; ++step) {
             const lm::BookId id(tag | ((start + step) % numbers));
-            if (id != 0 && !book("WHERE BOOKID = ?", id))
+            if (id != 0 && !book("WHERE BOOKID = ?", id) && !FindRemovedBook(id)) // which may have left notes
                 return id;
         }
         return lm::BookId();

@@ -162,6 +162,16 @@ private slots:
         QVERIFY(bible >= 1 && bible <= 32767);
     }
 
+    /// Notes on it would stand in the next one.
+    void theIdOfABookThatWasRemovedIsNotFree()
+    {
+        sqlite3x::sqlite3_connection(m_path).run_script(
+            "with recursive IDS (ID) as (select 0xFF0002 union all select ID + 1 from IDS where ID < 0xFF7FFF) "
+            "insert into LIBRARY (BOOKID) select ID from IDS");
+        m_library->DeleteBook(m_library->AddBook(makeBook(0xFF0000, 6))); // the first that the search comes to
+        QCOMPARE(m_library->CreateBookId(ebcUserBooks), 0xFF0001);
+    }
+
     void whatCantBeReadIsNotTakenForMissing()
     {
         const std::uint32_t book = m_library->AddBook(makeBook(7, 1));
