@@ -255,8 +255,10 @@ public:
         // To read them takes time, and he may be writing.
         if (LMUserBook::GetState(here.LOCATION) != present)
             return false;
+        if (!former.isOnlyRead) // it's still his own, and he may go on there
+            LMUserBook::ReturnToState(copy, there.state);
         LMUserBook::ReplaceText(here.LOCATION, copy);
-        if (former.isOnlyRead) // else it's still his own
+        if (former.isOnlyRead)
             LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state);
         return true;
     }

@@ -128,6 +128,14 @@ try {
     return {};
 }
 
+void ReturnToState(const QString& database, const QString& state)
+{
+    if (const auto then = FindState(database, state)) {
+        sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::existing);
+        sqlite3_statement(connection, "delete from HISTORY where PKID > ?").bind_all(then->first).execute();
+    }
+}
+
 bool IsContinuedByUser(const QString& database, const QString& state)
 try {
     const auto then = FindState(database, state);

@@ -27,6 +27,9 @@ QString GetState(const QString& database);
 /// When a book was in a state: the later, the greater. Nothing when it never was, or nobody can tell.
 std::optional<std::pair<int, int>> FindState(const QString& database, const QString& state);
 
+/// The book says what it said in that state, so it is in that state again.
+void ReturnToState(const QString& database, const QString& state);
+
 /// Whether a book was in that state, and since then only the present user has written in it, on whatever computer.
 bool IsContinuedByUser(const QString& database, const QString& state);
 

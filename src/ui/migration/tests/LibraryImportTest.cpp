@@ -542,8 +542,8 @@ private slots:
         QCOMPARE(here().GetCaption(1), "Two");
     }
 
-    /// Carol and Ann write ("C: text"), import each other's library ("C<A") and keep copies ("old=C"). "L" is Carol's
-    /// other computer.
+    /// Carol and Ann write ("C: text"), import each other's library ("C<A") and keep copies ("old=C"). "L" and "M" are
+    /// Carol's other computers.
     void ownBooksGoBackAndForth_data()
     {
         QTest::addColumn<QString>("steps");
@@ -564,6 +564,12 @@ private slots:
         add("an older copy of mine", "C: Come. Now|old=C|C: Come|C<old", "Come|Come. Now");
         add("I went on on my other computer", "C: Go|L<C|L: Go on|C<L|C: Go on now|L<C|L: Go on now then|C<L",
             "Go on now then");
+        add("I go on there only", "C: Go|L<C|L: Go on|C<L|L: Go on now|C<L", "Go on now");
+        add("it came by my third one", "C: Go|L<C|L: Go on|M<L|C<M|L: Go on now|C<L", "Go on now");
+        add("and I went on here", "C: Go|L<C|L: Go on|M<L|C<M|C: Go on now|L<C|L: Go on now then|M<L|C<M",
+            "Go on now then");
+        add("round in a circle", "C: Go|L<C|M<L|M: Go on|C<M|L<C|L: Go on now|M<L|M: Go on now then|C<M|L<C",
+            "Go on now then");
         add("I took something out there", "C: Come. Now|L<C|L: Come|C<L", "Come");
         add("and then here", "C: Come. Now|L<C|L: Come|C<L|C: Co|L<C", "Co");
         add("I took something out here, and the other one is behind",
@@ -581,7 +587,7 @@ private slots:
         std::map<QString, CLibrary> libraries;
         const auto enter = [&](const QString& name) -> CLibrary& {
             qputenv("LANTERNIST_SHARED", path(name).toUtf8());
-            qputenv("USER", name == "L" ? "C" : name.toUtf8());
+            qputenv("USER", name == "L" || name == "M" ? "C" : name.toUtf8());
             if (!libraries.contains(name)) {
                 libraries[name].Open(CLMAppPaths().GetLibraryFile());
                 libraries[name].SetFilled();
@@ -877,7 +883,7 @@ private:
     }
 
     const lm::SearchRuns m_runs;
-    Progress m_all{100};
+    Progress m_all{1000};
     std::unique_ptr<QTemporaryDir> m_folder;
     std::unique_ptr<CLMBookFactory> m_factory;
     std::unique_ptr<CLibrary> m_library;

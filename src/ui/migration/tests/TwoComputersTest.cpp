@@ -341,13 +341,16 @@ private:
                     renewed.insert(book.number);
                 }
                 OwnBook& known = here.books[place];
-                if (known.texts.empty() || isOnlyRead(known)) { // else it's still his own
-                    known.origin = words;
-                    known.originalState = book.history.back();
-                }
+                const bool isOwn = !known.texts.empty() && !isOnlyRead(known);
                 known.texts = book.texts;
                 known.history = book.history;
-                known.history.push_back(++m_count); // it came
+                if (isOwn) { // he may go on there
+                    known.history.resize(findState(book, stateOf(book)));
+                } else {
+                    known.origin = words;
+                    known.originalState = book.history.back();
+                    known.history.push_back(++m_count); // it came
+                }
                 whole.insert(place);
                 ++come;
             }
