@@ -455,7 +455,14 @@ bool CLMAnnotationStore::TrimHighlights(const CLMBookLocation& section, lm::Word
 void CLMAnnotationStore::SetPrinting(lm::BookId book, const std::string& printing)
 {
     const std::lock_guard lock(m_printingsLock);
-    m_printings[book] = printing;
+    m_printings[book] = {printing};
+}
+
+void CLMAnnotationStore::ShowAsPresent(lm::BookId book, const std::string& former)
+{
+    const std::lock_guard lock(m_printingsLock);
+    if (m_printings[book].insert(former).second)
+        QMetaObject::invokeMethod(this, &CLMAnnotationStore::opened, Qt::QueuedConnection);
 }
 
 /// New marks have no printing yet, and are in the present one.
@@ -463,8 +470,8 @@ std::int32_t CLMAnnotationStore::presentPlace(lm::BookId book, std::int32_t sect
 {
     const std::lock_guard lock(m_printingsLock);
     const auto present = m_printings.find(book);
-    const bool isOther =
-        !printing.empty() && present != m_printings.end() && !present->second.empty() && present->second != printing;
+    const bool isOther = !printing.empty() && present != m_printings.end() && !present->second.contains({}) &&
+                         !present->second.contains(printing);
     return isOther ? -1 : section;
 }
 

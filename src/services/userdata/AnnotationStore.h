@@ -109,6 +109,8 @@ public:
     /// Which printing of a book is read from now on; empty for what the reader writes. Until its marks have their
     /// places in that one, as on a full disk, they wait: their section is -1.
     void SetPrinting(lm::BookId book, const std::string& printing);
+    /// A former printing says the same as the present one: marks that can't be stored anew show where they stood.
+    void ShowAsPresent(lm::BookId book, const std::string& former);
     /// Those that don't have their place in this printing yet.
     std::vector<Mark> GetMarksOfOtherPrintings(lm::BookId book, const std::string& printing) const;
     /// All at once. What is kept in mind of new ones reaches the disk a little later.
@@ -159,6 +161,6 @@ private:
     bool changeCategories(const std::function<bool(Connection&)>& work);
 
     mutable std::mutex m_printingsLock;
-    std::map<lm::BookId, std::string> m_printings;
+    std::map<lm::BookId, std::set<std::string>> m_printings; ///< the present ones, and those that say the same
     std::set<std::pair<lm::BookId, std::string>> m_comingOutlines; ///< on their way to the disk
 };

@@ -87,6 +87,9 @@ public:
         }
     }
 
+    /// Whether the file was only copied anew.
+    bool isCopyOf(const std::string& former) { return formerOf(former).outline.sections == outline().sections; }
+
 private:
     /// One that marks were made in.
     struct Former {
@@ -380,8 +383,14 @@ bool followNewPrinting(CLMAnnotationStore& store, const CLMBook& book, const std
     for (Mark& mark : marks)
         mark.isNew ? printing.describe(mark) : printing.find(mark);
     printing.placeLostNotes(marks);
-    if (!marks.empty())
-        store.PlaceMarks(marks, name);
+    if (!marks.empty() && !store.PlaceMarks(marks, name)) { // as on a full disk
+        std::set<std::string> formers;
+        for (const Mark& mark : marks)
+            formers.insert(mark.stoodIn);
+        for (const std::string& former : formers)
+            if (printing.isCopyOf(former))
+                store.ShowAsPresent(information->GetBookId(), former);
+    }
     return store.NeedsOutline(information->GetBookId(), name);
 }
 

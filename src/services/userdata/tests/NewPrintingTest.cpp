@@ -1,6 +1,7 @@
 #include "userdata/NewPrinting.h"
 
 #include "base/FoldDiacritics.h"
+#include "base/tests/FullDisk.h"
 #include "books/Subjects.h"
 #include "books/tests/BookStandIn.h"
 #include "userdata/AnnotationStore.h"
@@ -154,6 +155,25 @@ private slots:
         QCOMPARE(notes(), "-1: verse 4, -1: preface, 1: verse 1, 2: verse 2");
         follow(store, Printing({{0}, {1}, {2}, {3}, {4}}), "fourth");
         QCOMPARE(notes(), "-1: preface, 1: verse 1, 2: verse 2, 4: verse 4");
+    }
+
+    void notesOnABookThatWasCopiedAnewNeedNoRoom()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMNote note({joel, 2}, "note");
+        QVERIFY(store.UpdateNote(note));
+        follow(store, Printing(first), "first");
+        const FullDisk full(0);
+        const auto isShown = [&store](const char* name, const Text& text) {
+            store.SetPrinting(joel, name);
+            lm::followNewPrinting(store, Printing(text), name);
+            return store.GetSectionNotes(joel, 2);
+        };
+        QVERIFY(isShown("copy", first));
+        QVERIFY(!isShown("another", {{0}, {0}, first[1], first[2], first[3]}));
+        QVERIFY(isShown("copy", first));
     }
 
     void notesStayInTheirPartOfTheBook()
