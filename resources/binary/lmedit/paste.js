@@ -714,6 +714,17 @@ function insertCopied(html, plain) {
     }
 }
 
+/** What the engine pastes at the end of a link becomes a part of it. What is typed there doesn't. */
+function isAtLinkEnd() {
+    const rest = document.getSelection().getRangeAt(0).cloneRange();
+    const place = rest.endContainer;
+    const link = (place.closest ? place : place.parentNode).closest("a[href]");
+    if (!link || !rest.collapsed)
+        return false;
+    rest.setEndAfter(link);
+    return !rest.toString();
+}
+
 function pasteClean(event) {
     const isMoved = isMoving;
     isMoving = event.inputType === "deleteByDrag";
@@ -723,16 +734,17 @@ function pasteClean(event) {
     markJoint();
     const copied = event.dataTransfer.getData("text/html");
     const plain = getPlainPage(copied);
-    const html = plain === null && copied || linesToHtml(plain ?? event.dataTransfer.getData("text/plain"));
-    if (html || plain) {
+    const text = plain ?? event.dataTransfer.getData("text/plain");
+    const html = plain === null && copied || linesToHtml(text);
+    if (html || plain || (text && isAtLinkEnd())) {
         event.preventDefault();
-        insertCopied(html, plain);
+        insertCopied(html, text);
     } else {
         if (event.inputType === "insertFromPaste")
             leaveNextLine();
         forgottenLooks = getChosenLooks();
         const isFirst = document.getSelection().getRangeAt(0).startOffset === 0;
-        pastedFirst = isFirst ? event.dataTransfer.getData("text/plain") : "";
+        pastedFirst = isFirst ? text : "";
         setTimeout(() => [forgottenLooks, pastedFirst] = [[], ""]); // the engine may have nothing to paste either
     }
 }

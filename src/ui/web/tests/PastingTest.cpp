@@ -33,6 +33,7 @@ private slots:
     void referencesAreWrittenInALongPassage();
     void allReferencesOfALongStudyBecomeLinks();
     void referencesBehindALinkLeadWhereTheySay();
+    void wordsBehindALinkAreNoPartOfIt();
     void thousandsOfLevelsArePastedAsSome();
     void aLongLineIsPastedAndUndone();
     void aLongPlainLineIsPastedAndUndone();
@@ -483,6 +484,17 @@ void PastingTest::referencesBehindALinkLeadWhereTheySay()
                      "<div>And <a href=\"lm://x\">John 3:17</a>.</div>");
     QTest::keyClicks(m_view->focusProxy(), " Amen"); // in no link's colour
     QTRY_VERIFY2(html().endsWith("John 3:17</a>. Amen</div>"), qPrintable(html()));
+}
+
+void PastingTest::wordsBehindALinkAreNoPartOfIt()
+{
+    m_editing->ShowText("<div>Rejoice. <a href=\"lm://phil\">Phil 4:4</a></div>");
+    QVERIFY(settle());
+    evaluate(*m_view, "goToEnd()");
+    QApplication::clipboard()->setText(" and again");
+    m_editing->Execute("paste");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QCOMPARE(html().replace("&nbsp;", " "), "<div>Rejoice. <a href=\"lm://phil\">Phil 4:4</a> and again</div>");
 }
 
 /// The engine alone would take minutes.
