@@ -161,6 +161,6 @@ private:
     bool changeCategories(const std::function<bool(Connection&)>& work);
 
     mutable std::mutex m_printingsLock;
-    std::map<lm::BookId, std::set<std::string>> m_printings; ///< the present ones, and those that say the same
+    std::map<lm::BookId, std::set<std::string>> m_printings;       ///< the present ones, and those that say the same
     std::set<std::pair<lm::BookId, std::string>> m_comingOutlines; ///< on their way to the disk
 };
