@@ -456,7 +456,7 @@ private slots:
         m_store.reset();
         sqlite3x::sqlite3_connection(m_folder->filePath("userdata.db3"))
             .run_script("update NOTESWORDSEARCH set WORD = 'gracetruth' where POSITION = 0;"
-                        "delete from NOTESWORDSEARCH where POSITION = 1; drop table OUTLINES;"
+                        "delete from NOTESWORDSEARCH where POSITION = 1; drop table OUTLINES; drop table TAKEN;"
                         "alter table NOTES drop column MADEIN; alter table NOTES drop column MADEKEY;"
                         "alter table BOOKMARKS drop column MADEIN; alter table BOOKMARKS drop column MADEKEY;"
                         "alter table BOOKMARKS drop column MADEWORD;"
