@@ -50,7 +50,7 @@ function getEmptyLine(paragraph) {
 
 /** As one leaves a list. A box that has but one line gets another: the engine would begin a second box. */
 function writeInBox(event) {
-    if (event.inputType !== "insertParagraph" || event.defaultPrevented)
+    if (event.inputType !== "insertParagraph")
         return;
     const paragraph = getParagraph(document.getSelection().focusNode);
     const emptyLine = getEmptyLine(paragraph);

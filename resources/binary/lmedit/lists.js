@@ -1,92 +1,4 @@
-// Lists, and whatever else the engine can't do with marked lines.
-
-// ---- Steps of our own. The engine undoes only what it has done itself, such as putting in a picture.
-
-const stepSigns = document.createElement("span"); // those pictures, as long as their steps are done
-stepSigns.contentEditable = true;
-stepSigns.style = "position: fixed; top: 0; visibility: hidden";
-document.documentElement.append(stepSigns);
-let ownSteps = [];
-
-/** What stands in each element. */
-function getTree() {
-    return new Map([editedText, ...editedText.querySelectorAll("*")].map(element => [element, [...element.childNodes]]));
-}
-
-function areSame(nodes, others) {
-    return nodes?.length === others?.length && nodes.every((node, i) => node === others[i]);
-}
-
-function putTree(tree) {
-    for (const [element, nodes] of tree)
-        if (!areSame(nodes, element.childNodes))
-            element.replaceChildren(...nodes);
-}
-
-/** The words, line breaks and pictures in it. */
-function getLeaves(node) {
-    return node.firstChild ? [...node.childNodes].flatMap(getLeaves) : [node];
-}
-
-/** A place between elements as one beside what stands there, wherever that goes. */
-function holdPlace(node, offset) {
-    const next = node.childNodes[offset];
-    const leaf = next ? getLeaves(next)[0] : getLeaves(node).at(-1);
-    if (leaf === node)
-        return () => [node, offset];
-    return () => [leaf.parentNode, [...leaf.parentNode.childNodes].indexOf(leaf) + (next ? 0 : 1)];
-}
-
-function selectPlaces(places) {
-    joint.setStart(editedText, 0); // it may have gone with its paragraph
-    document.getSelection().setBaseAndExtent(...places);
-}
-
-/** The change moves elements and words and puts in new ones, no more than that. It may answer what is marked then. */
-function doStep(change) {
-    const selection = document.getSelection();
-    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
-    const before = { tree: getTree(), places: [anchorNode, anchorOffset, focusNode, focusOffset] };
-    const start = selection.getRangeAt(0).startContainer;
-    const getLength = ({ length = 0 }) => length; // of a text
-    const rests = [getLength(anchorNode) - anchorOffset, getLength(focusNode) - focusOffset];
-    const line = getParagraph(start);
-    const cell = getCell(start);
-    selection.collapse(getLeaves(line.contains(cell) ? cell : line)[0], 0); // where the engine parts no words
-    if (!document.execCommand("insertHTML", false, "<img class=step>")) // the text is only read
-        return;
-    const between = { tree: getTree() };
-    const sign = editedText.querySelector("img.step");
-    stepSigns.append(sign);
-    putTree(before.tree);
-    // The engine takes away the blanks with which the line begins.
-    const places = [anchorNode, focusNode].map((node, i) => holdPlace(node, Math.max(0, getLength(node) - rests[i])));
-    const newPlaces = change() ?? places.flatMap(getPlaceNow => getPlaceNow());
-    const after = { tree: getTree(), places: newPlaces };
-    selectPlaces(after.places);
-    const all = [before, between, after].map(({ tree }) => tree);
-    const isTouched = ([element, nodes]) => all.some(tree => !areSame(nodes, tree.get(element)));
-    for (const state of [before, after])
-        state.tree = [...state.tree].filter(isTouched);
-    ownSteps.push({ sign, before, after, isDone: true });
-}
-
-/** The engine has taken the sign of a step away, or put it in again. */
-function followSteps() {
-    for (const step of ownSteps) {
-        const isDone = step.sign.isConnected;
-        if (isDone === step.isDone)
-            continue;
-        step.isDone = isDone;
-        if (isDone)
-            stepSigns.append(step.sign);
-        const { tree, places } = isDone ? step.after : step.before;
-        putTree(tree);
-        selectPlaces(places);
-    }
-}
-
-// ---- Lists. The engine would take marked lines apart, and write the size of their letters into the text.
+// Lists. The engine would take marked lines apart, and write the size of their letters into the text.
 
 function isList(node) {
     return /^[OU]L$/.test(node?.nodeName);
@@ -327,4 +239,28 @@ function changeLists(name) {
         return kind === "OL" ? dropTypedNumbers(made, isCaret) : undefined;
     });
     return true;
+}
+
+let dividedLists = [];
+
+/** Who leaves a numbered list for a line in its midst goes on counting below. */
+function countOn(event) {
+    const place = event.inputType === "insertParagraph" && document.getSelection().focusNode;
+    const line = place && (place.closest ? place : place.parentNode).closest("ol > li");
+    const next = line?.nextElementSibling;
+    const before = line?.previousElementSibling;
+    if (!next || !before || line.textContent || line.querySelector("img") || line.parentNode.parentNode.closest("li"))
+        return;
+    const { start } = line.parentNode;
+    const number = start + [...line.parentNode.children].indexOf(line);
+    editedText.addEventListener("input", () => {
+        dividedLists.push({ list: next.parentNode, before, number, start });
+        countLists();
+    }, { once: true });
+}
+
+/** The engine undoes the division only. */
+function countLists() {
+    for (const { list, before, number, start } of dividedLists)
+        list.start = list.contains(before) ? start : number;
 }

@@ -1,0 +1,148 @@
+// Lines: where they begin and end, and what stays of them when words go or others take their place.
+
+function isBlock(node) {
+    return /^(P|DIV|H[1-6]|UL|OL|DL|LI|TABLE|BLOCKQUOTE|PRE|HR|CENTER)$/.test(node?.nodeName);
+}
+
+/** The words, line breaks and pictures in it. */
+function getLeaves(node) {
+    return node.firstChild ? [...node.childNodes].flatMap(getLeaves) : [node];
+}
+
+function getParagraph(node) {
+    while (node !== editedText && !isBlock(node) && !/^D[DT]$/.test(node.nodeName))
+        node = node.parentNode;
+    return node;
+}
+
+/** The next letter of the line before a place, or behind it: its text and place there. */
+function findLetter(text, place, step) {
+    const line = document.createTreeWalker(getParagraph(text));
+    line.currentNode = text;
+    while (!text.data?.[place + step]) {
+        text = step < 0 ? line.previousNode() : line.nextNode();
+        if (!text || isBlock(text) || /^(BR|IMG|TD|TH)$/.test(text.nodeName))
+            return [];
+        place = step < 0 ? text.length : -1;
+    }
+    return [text, place + step];
+}
+
+/** Whether what is selected ends where a line does, or begins: "forward", "backward". */
+function endsWithLine(direction) {
+    const selection = document.getSelection();
+    const range = selection.getRangeAt(0);
+    selection.collapseToEnd();
+    selection.modify("extend", direction, "paragraphboundary");
+    const isAtEnd = selection.isCollapsed;
+    selection.removeAllRanges();
+    selection.addRange(range);
+    return isAtEnd;
+}
+
+/** Three clicks select a line up to the start of the next one, which isn't meant. Whether it was so. */
+function leaveNextLine() {
+    const selection = document.getSelection();
+    if (selection.isCollapsed)
+        return false;
+    const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
+    const isAtStart = endsWithLine("backward");
+    selection.collapse(endContainer, endOffset);
+    if (isAtStart)
+        selection.modify("move", "backward", "character");
+    const table = selection.focusNode.childNodes[selection.focusOffset - 1];
+    if (table?.nodeName === "TABLE" && table.contains(startContainer)) { // from its last cell
+        selection.selectAllChildren([...table.querySelectorAll("td, th")].at(-1));
+        selection.collapseToEnd();
+    }
+    selection.setBaseAndExtent(startContainer, startOffset, selection.focusNode, selection.focusOffset);
+    return isAtStart;
+}
+
+/** The engine chooses a table from the end of the line above it. That line and the one below stay two. Whether it was so. */
+function leaveLinesAtTable() {
+    const range = getSelectionRange();
+    const table = range?.endContainer.childNodes[range.endOffset - 1];
+    const isAlone = table?.nodeName === "TABLE" && !table.contains(range.startContainer) && range.toString() === table.textContent;
+    if (isAlone)
+        document.getSelection().setBaseAndExtent(range.endContainer, range.endOffset - 1, range.endContainer, range.endOffset);
+    return isAlone;
+}
+
+/**
+ * Who has clicked a line away goes on in its place. Keys that choose up to the next line mean the line's end, too, and an
+ * empty line has nothing else.
+ */
+function leaveClickedLine() {
+    if (!isLineClicked || !getSelectionRange()?.toString())
+        return;
+    leaveNextLine();
+    let line = document.getSelection().getRangeAt(0).startContainer;
+    while (line.parentNode !== editedText && line !== editedText)
+        line = line.parentNode;
+    // The first line of a text that was all deleted has no paragraph that would stay.
+    if (line.nodeType === Node.TEXT_NODE || getComputedStyle(line).display === "inline")
+        document.execCommand("formatBlock", false, document.queryCommandValue("defaultParagraphSeparator"));
+}
+
+let keptLine = null;
+
+function releaseFirstLine() {
+    keptLine?.removeAttribute("data-kept");
+    keptLine = null;
+}
+
+/**
+ * With all letters the engine would take away the element of their line, unless that has an attribute. What is written next
+ * would stand in no line, and whoever replaces it would draw the next line up.
+ */
+function keepFirstLine() {
+    releaseFirstLine();
+    keptLine = editedText.firstElementChild;
+    keptLine?.setAttribute("data-kept", "");
+    setTimeout(releaseFirstLine); // there may be nothing to delete
+}
+
+function deleteChosen() {
+    if (deleteRows())
+        return;
+    leaveClickedLine();
+    leaveLinesAtTable();
+    keepFirstLine();
+    keepFirstBlank(document.getSelection().getRangeAt(0));
+    document.execCommand("forwardDelete"); // "delete" takes a blank along
+}
+
+/** While the engine cuts, it runs no command that takes the text away. */
+function cut() {
+    document.execCommand("copy");
+    deleteChosen();
+    heardText = "cut";
+}
+
+/** What takes the place of a whole line doesn't draw the next one up. What is pasted is cared for where that is done. */
+function keepNextLine(event) {
+    if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType)) {
+        if (leaveLinesAtTable())
+            document.execCommand("insertHTML", false, "<div><br></div>");
+        else if (!typeOverCells())
+            leaveNextLine();
+    } else if (/^delete(?!By)/.test(event.inputType)) {
+        if (deleteRows())
+            return event.preventDefault();
+        leaveClickedLine();
+        leaveLinesAtTable();
+    }
+}
+
+/** Backspace would take away the line of an empty text. */
+function stayInFirstLine(event) {
+    if (!/^delete/.test(event.inputType))
+        return;
+    const line = editedText.firstChild;
+    const isOnly = /^(P|DIV)$/.test(line?.nodeName) && !line.nextSibling && line.querySelectorAll("br").length < 2;
+    if (isOnly && !line.textContent && !line.querySelector("img, hr, li, table"))
+        event.preventDefault();
+    else
+        keepFirstLine();
+}

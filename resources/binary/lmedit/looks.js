@@ -1,0 +1,65 @@
+// What the letters look like that are written next.
+
+const looks = ["bold", "italic", "underline", "strikeThrough", "fontName", "fontSize", "foreColor", "backColor"];
+
+/** What the next letters look like. Where the engine changes paragraphs or puts in pictures, it forgets that. */
+function getLooks() {
+    return document.getSelection().isCollapsed ? looks.map(look => document.queryCommandValue(look)) : [];
+}
+
+/** Those of a link are not what he has chosen for his next letters. */
+function getChosenLooks() {
+    return document.getSelection().focusNode?.parentElement?.closest("a[href]") ? [] : getLooks();
+}
+
+let forgottenLooks = []; // by what the engine does next
+let isSizeRestored = false; // for what is written next
+let isColourChosen = false; // the same
+
+/** A box keeps its ground, and the colour of its letters. The engine would take them from all of it to give them to others. */
+function isLookOfBox(look, value) {
+    let around = document.getSelection().focusNode;
+    while (around !== editedText && !around.style?.backgroundColor)
+        around = around.parentNode;
+    const isBox = around !== editedText && (isBlock(around) || /^T[DH]$/.test(around.nodeName));
+    return isBox && (look === "backColor" ? value === "rgba(0, 0, 0, 0)" : look === "foreColor" && around.style.color !== "");
+}
+
+function restoreLooks(chosen, isPasted = false) {
+    chosen.forEach((value, i) => {
+        if (document.queryCommandValue(looks[i]) === value || (isPasted && isLookOfBox(looks[i], value)))
+            return;
+        document.execCommand(looks[i], false, value);
+        isSizeRestored ||= looks[i] === "fontSize";
+    });
+}
+
+/** The text's own size is between those of the web, and is there already where only other words have another one. */
+function dropNeedlessSize() {
+    const letters = document.getSelection().focusNode.parentElement?.closest("font[size]");
+    if (letters && editedText.contains(letters) && getSize(getPixels(letters.parentElement)) === Number(letters.size))
+        letters.removeAttribute("size");
+}
+
+/** The engine writes down the size that letters have in this window. On paper it is another. */
+function forgetSizes() {
+    for (const text of editedText.querySelectorAll("[style*='--letters']"))
+        text.style.removeProperty("font-size");
+}
+
+let pastedEnd = {}; // where others end that were pasted, and which he had chosen before
+
+/** What he writes behind red words isn't red, also when he has looked elsewhere first. */
+function leavePastedLooks(chosen) {
+    const place = document.getSelection().focusNode;
+    pastedEnd = { place, looks: getLooks(), chosen };
+    restoreLooks(chosen, true);
+}
+
+function writeBehindPasted(event) {
+    const { focusNode, focusOffset } = document.getSelection();
+    const { place, looks, chosen } = pastedEnd;
+    if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType) && focusNode === place && focusOffset === place.length
+        && looks.length > 0 && getLooks().join() === looks.join()) // else he has chosen others
+        restoreLooks(chosen, true);
+}
