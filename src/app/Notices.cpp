@@ -1,7 +1,7 @@
 #include "app/Notices.h"
 
 #include "kit/TaskDialog.h"
-#include "kit/WritersClicks.h"
+#include "kit/TextKeys.h"
 
 #include <QApplication>
 #include <QKeyEvent>

@@ -1,5 +1,7 @@
 #include "kit/HistoryBox.h"
 
+#include "kit/TextKeys.h"
+
 #include <QAbstractItemView>
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -38,9 +40,7 @@ bool lm::HistoryBox::eventFilter(QObject* receiver, QEvent* event)
 {
     if (receiver != view() || event->type() != QEvent::KeyPress)
         return QComboBox::eventFilter(receiver, event);
-    const auto& key = static_cast<const QKeyEvent&>(*event);
-    constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
-    if (key.text().isEmpty() || !key.text().front().isPrint() || key.modifiers() & commands)
+    if (!typesLetter(static_cast<const QKeyEvent&>(*event)))
         return false;
     hidePopup();
     if (!lineEdit()->isModified())

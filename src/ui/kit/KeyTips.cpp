@@ -3,8 +3,8 @@
 #include "kit/Ribbon.h"
 #include "kit/ScreenReader.h"
 #include "kit/SlippedKeys.h"
+#include "kit/TextKeys.h"
 #include "kit/Theme.h"
-#include "kit/WritersClicks.h"
 
 #include <QAccessible>
 #include <QAction>

@@ -3,9 +3,9 @@
 #include "base/RecordArchive.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
+#include "kit/TextKeys.h"
 #include "kit/Theme.h"
 #include "kit/TypedAhead.h"
-#include "kit/WritersClicks.h"
 
 #include <QApplication>
 #include <QGridLayout>

@@ -4,8 +4,8 @@
 #include "kit/Gallery.h"
 #include "kit/Icons.h"
 #include "kit/KeyTips.h"
+#include "kit/TextKeys.h"
 #include "kit/Theme.h"
-#include "kit/WritersClicks.h"
 
 #include <QApplication>
 #include <QCheckBox>

@@ -1,7 +1,7 @@
 #include "kit/SlippedKeys.h"
 
+#include "kit/TextKeys.h"
 #include "kit/TypedAhead.h"
-#include "kit/WritersClicks.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -100,7 +100,7 @@ bool SlippedKeys::isSecondHalf(const QEvent& event)
 bool SlippedKeys::hear(QObject& window, const QKeyEvent& key)
 {
     const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-    const bool isLetter = isPlain && !key.text().isEmpty() && key.text().front().isPrint();
+    const bool isLetter = typesLetter(key);
     if (!isModifier(key) && !key.isAutoRepeat() && endPause(isLetter) && isLetter)
         writeCapital(window, m_command, key);
     if (!isPlain)

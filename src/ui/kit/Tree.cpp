@@ -4,9 +4,9 @@
 #include "core/Settings.h"
 #include "kit/MenuSearch.h"
 #include "kit/ScreenReader.h"
+#include "kit/TextKeys.h"
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
-#include "kit/WritersClicks.h"
 
 #include <QApplication>
 #include <QDrag>
@@ -212,8 +212,7 @@ bool Tree::write(QKeyEvent& event)
     const std::int32_t marked = m_isClicked && currentItem() ? textOf(currentItem()) : 0;
     if (!marked)
         return false;
-    constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
-    const bool isLetter = !event.text().isEmpty() && event.text().front().isPrint() && !(event.modifiers() & commands);
+    const bool isLetter = typesLetter(event);
     if (isLetter && event.key() == Qt::Key_Space) { // it belongs to the letter that may come
         m_isAfterBlank = true;
         return true;

@@ -1,7 +1,5 @@
 #include "kit/TypedAhead.h"
 
-#include "kit/WritersClicks.h"
-
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>

@@ -7,17 +7,6 @@
 namespace lm
 {
 
-/// Whether what is typed there is written.
-bool takesText(QWidget& widget);
-
-/// Shift and its like, and what switches the keyboard. By itself it does nothing to a text.
-bool isModifier(const QKeyEvent& key);
-/// A command that changes a text, such as "Paste", "Undo" or "Bold".
-bool isTextCommand(const QKeyEvent& key);
-/// Whether the reader has pressed it. The program itself tells pages by keys what comes next, and pages hand back late
-/// what they have no use for. What a screen reader has heard first comes by way of a window.
-bool isReadersKey(const QObject& receiver, const QEvent& key);
-
 /// For those who click beside what they write, and write on. A click that closes a menu is all there is to it for some
 /// systems: in a text that hadn't the keys it also puts the caret there.
 class WritersClicks : public QObject

@@ -1,6 +1,6 @@
 #include "web/FirstKey.h"
 
-#include "kit/WritersClicks.h"
+#include "kit/TextKeys.h"
 #include "web/HtmlView.h"
 
 #include <QKeyEvent>
@@ -14,12 +14,6 @@ namespace lm
 
 namespace
 {
-
-bool isLetter(const QKeyEvent& key)
-{
-    return !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) && !key.text().isEmpty() &&
-           key.text().front().isPrint();
-}
 
 bool changesText(const QKeyEvent& key)
 {
@@ -44,7 +38,7 @@ bool isWriting(const QEvent& event)
     case QEvent::KeyPress:
     case QEvent::KeyRelease: {
         const auto& key = static_cast<const QKeyEvent&>(event);
-        return isLetter(key) || changesText(key) || key.key() == Qt::Key_Tab;
+        return typesLetter(key) || changesText(key) || key.key() == Qt::Key_Tab;
     }
     default:
         return false;
@@ -66,7 +60,7 @@ FirstKey::Meaning FirstKey::hear(const QEvent& event)
     // Where there is but one page it mustn't delete the line that he has marked to read along.
     const bool isRead = isScrolling() && !m_page.GetHitInfo().m_lacksBlank;
     const bool isBlank = key.key() == Qt::Key_Space && (isRead || !m_hasPlace || m_page.hasSelection());
-    const bool isNew = isLetter(key) || key.matches(QKeySequence::Paste);
+    const bool isNew = typesLetter(key) || key.matches(QKeySequence::Paste);
     const bool isForBlank = isNew || (key.key() == Qt::Key_Backspace && key.modifiers() == Qt::NoModifier);
     if (isBlank || !(isForBlank || isModifier(key)))
         m_isAfterBlank = isBlank;

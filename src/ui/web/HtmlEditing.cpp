@@ -4,7 +4,6 @@
 #include "kit/ProgressWnd.h"
 #include "kit/SlippedKeys.h"
 #include "kit/SpokenText.h"
-#include "kit/WritersClicks.h"
 #include "web/Copied.h"
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
