@@ -1,19 +1,16 @@
 #include "web/HtmlEditing.h"
 
 #include "base/Resources.h"
-#include "kit/ProgressWnd.h"
 #include "kit/SlippedKeys.h"
 #include "kit/SpokenText.h"
-#include "web/Copied.h"
+#include "kit/TextKeys.h"
 #include "web/HtmlPage.h"
 #include "web/HtmlView.h"
 #include "web/PageOutput.h"
 #include "words/HtmlWords.h"
 
 #include <QApplication>
-#include <QClipboard>
 #include <QEventLoop>
-#include <QFile>
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QJsonDocument>
@@ -22,9 +19,6 @@
 #include <QMimeData>
 #include <QPointer>
 #include <QRegularExpression>
-#include <QThreadPool>
-
-#include <atomic>
 
 namespace
 {
@@ -50,10 +44,7 @@ bool isForText(const QKeyEvent& key)
 {
     if (!(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
         return key.key() < Qt::Key_F1 && key.key() != Qt::Key_Escape && key.key() != Qt::Key_Insert;
-    constexpr QKeySequence::StandardKey others[] = {QKeySequence::Undo, QKeySequence::Redo,   QKeySequence::Cut,
-                                                    QKeySequence::Copy, QKeySequence::Paste,  QKeySequence::SelectAll,
-                                                    QKeySequence::Bold, QKeySequence::Italic, QKeySequence::Underline};
-    return std::ranges::any_of(others, [&](QKeySequence::StandardKey other) { return key.matches(other); });
+    return lm::isTextCommand(key) || key.matches(QKeySequence::Copy) || key.matches(QKeySequence::SelectAll);
 }
 
 /// The knock, which a keyboard may have after all, Ctrl+K and Ctrl+D: the engine would delete the rest of the line, or
@@ -63,13 +54,6 @@ bool isForNobody(const QKeyEvent& key)
 {
     return key.key() == knockKey || key.matches(QKeySequence::DeleteEndOfLine) || key.matches(QKeySequence::Deselect) ||
            (key.key() != Qt::Key_Delete && key.matches(QKeySequence::Delete));
-}
-
-/// Threads that read pictures. The common ones help to paint, and the windows would stand still with them.
-QThreadPool& readers()
-{
-    static auto* const pool = new QThreadPool(qApp);
-    return *pool;
 }
 
 /// That the reader sees.
@@ -204,12 +188,10 @@ void HtmlEditing::Execute(const QString& command, const QString& value)
         lm::awaitCopy();
     askSoon();
     // Pages may not read the clipboard.
-    if (command != u"paste")
-        return give({.call = {"runEditorCommand", command, value}});
-    if (pastePictures())
-        return;
-    keepCopied();
-    put({.pass = [this] { m_view.triggerPageAction(QWebEnginePage::Paste); }});
+    if (command == u"paste")
+        paste([this] { m_view.triggerPageAction(QWebEnginePage::Paste); });
+    else
+        give({.call = {"runEditorCommand", command, value}});
 }
 
 void HtmlEditing::Ask(std::function<void()> answered)
@@ -301,212 +283,110 @@ void HtmlEditing::askSoon()
         m_askTimer.start(pause);
 }
 
-/// False when the engine is to paste what the clipboard holds.
-bool HtmlEditing::pastePictures()
-{
-    if (lm::isClipboardSilent()) {
-        emit clipboardSilent();
-        return true;
-    }
-    if (const QList<QUrl> files = lm::copiedFiles(); !files.isEmpty()) {
-        insertFiles(files);
-        return true;
-    }
-    // Then the engine pastes nothing, and doesn't say so.
-    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    if (data && data->hasImage() && !data->hasHtml() && !data->hasText() &&
-        qvariant_cast<QImage>(data->imageData()).isNull())
-        emit pictureUnread();
-    if (data && !data->hasImage() && lm::leavesPictures(*data))
-        emit picturesLeft();
-    return false;
-}
-
-/// The engine reads the clipboard when the page comes to it, and a busy one may find there what was copied since. So
-/// what he pastes is kept for a page that is late.
-void HtmlEditing::keepCopied()
-{
-    constexpr int moment = 100; // nobody copies anything else so soon
-    struct Copied {
-        QTimer late;
-        QJsonArray kept;
-        bool isGone = false;
-    };
-    const auto copied = std::make_shared<Copied>();
-    connect(&copied->late, &QTimer::timeout, this, [this, &copied = *copied] {
-        const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-        if (data)
-            copied.kept = {"pasteKept", data->html(), data->text(), m_view.GetExternal().ReadCopiedPicture()};
-    });
-    // What he has copied in a busy page just before comes later than the key, and is what he means.
-    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, &copied->late,
-            [&copied = *copied, isAwaited = lm::isCopyAwaited()]() mutable {
-                if (std::exchange(isAwaited, false) || copied.late.isActive())
-                    copied.late.start();
-                else
-                    copied.isGone = true;
-            });
-    copied->late.setSingleShot(true);
-    copied->late.start(moment);
-    give({.lateCall = [copied] { return copied->isGone ? copied->kept : QJsonArray(); }});
-    ++m_typed; // he pastes behind that
-}
-
-/// The text of others belongs to the programs that open them.
-void HtmlEditing::insertFiles(const QList<QUrl>& files)
-{
-    lm::arePictures(files) ? insertPictures(files) : emit filesLeft();
-}
-
-/// Reading photos takes seconds. The program goes on meanwhile, and what the reader does in this text waits for them.
-/// If one can't be read, or the text would become too long for its page, none comes.
-void HtmlEditing::insertPictures(const QList<QUrl>& files)
-{
-    struct Pictures {
-        std::vector<QString> read;
-        std::atomic<qsizetype> count = 0;
-        std::atomic<qsizetype> letters = 0;
-        std::atomic<bool> areWanted = true;
-    };
-    constexpr qsizetype most = 16 << 20;
-    constexpr int moment = 20;
-    constexpr int longWork = 500;
-
-    const auto pictures = std::make_shared<Pictures>();
-    pictures->read.resize(files.size());
-    for (qsizetype i = 0; i < files.size(); ++i)
-        readers().start([pictures, file = files[i], &picture = pictures->read[i]] {
-            if (pictures->areWanted) {
-                picture = lm::readPicture(file);
-                if (picture.isEmpty() || (pictures->letters += picture.size()) > most)
-                    pictures->areWanted = false;
-            }
-            ++pictures->count;
-        });
-
-    const auto waits = std::make_shared<int>(1);
-    const auto insert = [this, pictures, typed = ++m_typed] {
-        if (pictures->areWanted)
-            send(
-                {.call = {"insertPictures", QJsonArray::fromStringList({pictures->read.begin(), pictures->read.end()})},
-                 .typed = typed});
-    };
-    put({.pass = insert, .waits = waits});
-    askSoon();
-
-    auto* const look = new QTimer(this);
-    look->start(moment);
-    const auto follow = [=, this, progress = QPointer<CProgressWnd>(), time = QDeadlineTimer(longWork)]() mutable {
-        s_sinceAnswer.start(); // nobody is stuck
-        const bool isGivenUp = progress && progress->isHidden();
-        if (!isGivenUp && pictures->areWanted && pictures->count < files.size()) {
-            if (!progress && time.hasExpired()) {
-                progress = new CProgressWnd(m_view.window(), tr("Inserting pictures"));
-                progress->SetRange(0, int(files.size()));
-                connect(look, &QObject::destroyed, progress, &QObject::deleteLater);
-            }
-            if (progress) {
-                progress->SetPos(int(pictures->count));
-                progress->SetText(files[std::min<qsizetype>(pictures->count, files.size() - 1)].fileName());
-            }
-            return;
-        }
-        look->stop();
-        look->deleteLater();
-        if (isGivenUp)
-            pictures->areWanted = false;
-        else if (!pictures->areWanted)
-            emit pictureUnread();
-        *waits = 0;
-        flow();
-    };
-    connect(look, &QTimer::timeout, this, follow);
-}
-
 bool HtmlEditing::eventFilter(QObject* object, QEvent* event)
 {
     const QEvent::Type type = event->type();
     if (!object->isWidgetType() && type != QEvent::InputMethod && type != QEvent::InputMethodQuery)
         return false;
-    // When it is polished, others have it, too. Keys that wait here mustn't reach them twice.
-    if (type == QEvent::ChildAdded || type == QEvent::ChildPolished)
+    switch (type) {
+    case QEvent::ChildAdded:
+    case QEvent::ChildPolished: // then others have it, too, and keys that wait here mustn't reach them twice
         static_cast<QChildEvent*>(event)->child()->installEventFilter(this);
-    const bool isKey = type == QEvent::KeyPress || type == QEvent::KeyRelease || type == QEvent::ShortcutOverride;
-    const bool isMouse = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
-                         type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove;
-    static const QMetaMethod wanted = QMetaMethod::fromSignal(&HtmlEditing::writingWanted);
-    if (type == QEvent::InputMethodQuery) {
-        auto& query = *static_cast<QInputMethodQueryEvent*>(event);
-        // A page that is told to let him write says no for a moment.
-        const bool isEarly = m_page != ready || query.queries() == Qt::ImEnabled;
-        if (m_isOn ? isEarly : isSignalConnected(wanted)) {
-            answerInputMethod(query);
-            return true;
-        }
-    }
-    const bool isDragged = type == QEvent::DragEnter || type == QEvent::DragMove || type == QEvent::Drop;
-    if (isDragged && (m_isOn || isSignalConnected(wanted)) && takeDropped(*static_cast<QDropEvent*>(event)))
-        return true;
-    if (m_isPassing || !(isKey || isMouse || type == QEvent::InputMethod || type == QEvent::Drop))
         return false;
-    if (isKey && isForNobody(*static_cast<QKeyEvent*>(event)))
+    case QEvent::InputMethodQuery:
+        return answerInputMethod(*static_cast<QInputMethodQueryEvent*>(event));
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+        return takeDropped(*static_cast<QDropEvent*>(event));
+    case QEvent::Drop:
+        return takeDropped(*static_cast<QDropEvent*>(event)) || hear(*event);
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::ShortcutOverride:
+    case QEvent::InputMethod:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+        return hear(*event);
+    default:
+        return false;
+    }
+}
+
+bool HtmlEditing::canBegin() const
+{
+    static const QMetaMethod wanted = QMetaMethod::fromSignal(&HtmlEditing::writingWanted);
+    return isSignalConnected(wanted);
+}
+
+/// What the reader does. Answers whether the page doesn't get it, or gets it later.
+bool HtmlEditing::hear(QEvent& event)
+{
+    const QEvent::Type type = event.type();
+    const auto* const key = dynamic_cast<const QKeyEvent*>(&event);
+    if (m_isPassing)
+        return false;
+    if (key && isForNobody(*key))
         return true;
     // Behind an early click, all that he does waits.
     const bool isBehindOthers = m_page != ready && !m_stream.empty();
     if (type == QEvent::MouseButtonPress && (m_page == away || isBehindOthers)) // else he would go on at the text's end
-        goToEarlyPlace(static_cast<const QMouseEvent*>(event)->position());
-    // Whoever clicks a link twice would choose a word of what it has led to, and what he types would take its place.
-    if (type == QEvent::MouseButtonDblClick && !m_isOn && m_firstKey.isOnLink())
+        give({.call = callAt("goToEarlyPlace", static_cast<const QMouseEvent&>(event).position()),
+              .address = m_view.GetTarget()}); // he may have clicked a link to another text
+    if (!m_isOn && isForNoShownText(event))
         return true;
-    // The engine would make an end of an accent that waits for its letter.
-    if (type == QEvent::InputMethod && !m_isOn && isSignalConnected(wanted) &&
-        static_cast<const QInputMethodEvent*>(event)->commitString().isEmpty())
-        return true;
-    if (!m_isOn && !beginWriting(*event) && !(isKey && isBehindOthers))
+    if (!m_isOn && !beginWriting(event) && !(key && isBehindOthers))
         return false;
 
-    if (lm::isWriting(*event) && isForLostText()) {
-        event->accept();
+    if (lm::isWriting(event) && isForLostText()) {
+        event.accept();
         if (type == QEvent::KeyPress || type == QEvent::InputMethod)
             m_view.AnswerTypist();
         return true;
     }
-    const bool isStanding = (isKey && isEarly(*static_cast<QKeyEvent*>(event))) || m_page != ready || !m_stream.empty();
+    const bool isStanding = (key && isEarly(*key)) || m_page != ready || !m_stream.empty();
     if (type == QEvent::ShortcutOverride) {
-        if (m_isOn && isForText(*static_cast<QKeyEvent*>(event)))
-            event->accept();
+        if (m_isOn && isForText(*key))
+            event.accept();
         // Told of this key, the engine would paste at the next one.
-        return isStanding || static_cast<QKeyEvent*>(event)->matches(QKeySequence::Paste);
+        return isStanding || key->matches(QKeySequence::Paste);
     }
-    if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop) {
-        ++m_typed;
-        m_isBegun = m_isBegun || lm::isWriting(*event) || type != QEvent::KeyPress;
-        if (lm::isWriting(*event))
-            s_written = {this, m_text->GetName()};
-        askSoon();
-    }
-    const auto isKeyFor = [&](QKeySequence::StandardKey command) {
-        return type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(command);
-    };
-    if (isKeyFor(QKeySequence::Copy) || isKeyFor(QKeySequence::Cut))
-        lm::awaitCopy();
-    const bool isPaste = isKeyFor(QKeySequence::Paste);
-    if (isPaste && pastePictures())
-        return true;
-    if (isPaste)
-        keepCopied();
-    if (type == QEvent::Drop && lm::leavesPictures(*static_cast<QDropEvent*>(event)->mimeData()))
-        emit picturesLeft();
-    if (type == QEvent::Drop) // and goes on here, not where it was taken from
-        later([this] {
-            m_view.setFocus();
-            if (QApplication::activeWindow())
-                m_view.activateWindow();
-        });
-    if (!(isStanding || isPaste) || type == QEvent::Drop || (isMouse && !isWaiting()))
+    if (type == QEvent::KeyPress || type == QEvent::InputMethod || type == QEvent::Drop)
+        countStep(event);
+    if (type == QEvent::Drop) {
+        comeToDropped(*static_cast<const QDropEvent&>(event).mimeData());
         return false;
-    put({.pass = [this, late = std::shared_ptr<QEvent>(event->clone())] { pass(*late); }});
+    }
+    const bool isPaste = type == QEvent::KeyPress && key->matches(QKeySequence::Paste);
+    if (type == QEvent::KeyPress && (key->matches(QKeySequence::Copy) || key->matches(QKeySequence::Cut)))
+        lm::awaitCopy();
+    if (!(isStanding || isPaste) || (event.isPointerEvent() && !isWaiting()))
+        return false;
+    const auto passLate = [this, late = std::shared_ptr<QEvent>(event.clone())] { pass(*late); };
+    isPaste ? paste(passLate) : put({.pass = passLate});
     return true;
+}
+
+void HtmlEditing::countStep(const QEvent& event)
+{
+    const bool isWriting = lm::isWriting(event);
+    ++m_typed;
+    m_isBegun = m_isBegun || isWriting || event.type() != QEvent::KeyPress;
+    if (isWriting)
+        s_written = {this, m_text->GetName()};
+    askSoon();
+}
+
+/// What the engine would do wrongly in a text that is only shown.
+bool HtmlEditing::isForNoShownText(const QEvent& event) const
+{
+    // Whoever clicks a link twice would choose a word of what it has led to, and what he types would take its place.
+    if (event.type() == QEvent::MouseButtonDblClick)
+        return m_firstKey.isOnLink();
+    // It would make an end of an accent that waits for its letter.
+    return event.type() == QEvent::InputMethod && canBegin() &&
+           static_cast<const QInputMethodEvent&>(event).commitString().isEmpty();
 }
 
 /// Who types on when the window of his text has closed doesn't mean the one that has come into sight for it. The same
@@ -535,54 +415,10 @@ bool HtmlEditing::beginWriting(const QEvent& event)
     return m_isOn;
 }
 
-/// What comes from elsewhere begins the writing, too. Where it's on, the engine takes the words.
-bool HtmlEditing::takeDropped(QDropEvent& event)
+/// The page counts in pixels of its own.
+QJsonArray HtmlEditing::callAt(const char* function, const QPointF& place) const
 {
-    const QMimeData& data = *event.mimeData();
-    // Pages give theirs as files, too. Other files the window opens, such as books.
-    const QList<QUrl> files = lm::arePictures(data.urls()) ? data.urls() : QList<QUrl>();
-    const auto* const source = qobject_cast<QWidget*>(event.source());
-    const bool isOwn = source && (source == &m_view || m_view.isAncestorOf(source));
-    if (!m_isOn && isOwn)
-        return false;
-    if (files.isEmpty() && (m_isOn || data.hasUrls() || !data.hasText()))
-        return false;
-    event.setDropAction(Qt::CopyAction);
-    event.accept();
-    if (event.type() != QEvent::Drop)
-        return true;
-    const QString html = data.hasHtml() ? data.html() : data.text().toHtmlEscaped().replace("\n", "<br>");
-    const auto insert = [this, files, html] {
-        m_view.setFocus(); // he goes on writing
-        files.isEmpty() ? Execute("insertHTML", html) : insertFiles(files);
-        later([this] { m_view.activateWindow(); });
-    };
-    if (m_isOn) {
-        goToPlace("goToPlace", event.position());
-        insert();
-        return true;
-    }
-    // The bar above the text, which comes with the writing, may move it.
-    goToPlace("goToPlace", event.position(), [this, insert] {
-        emit writingWanted();
-        if (m_isOn)
-            insert();
-    });
-    return true;
-}
-
-/// By a function of the page.
-void HtmlEditing::goToPlace(const char* function, const QPointF& place, std::function<void()> answered)
-{
-    give({.call = {function, place.x() / m_view.zoomFactor(), place.y() / m_view.zoomFactor()},
-          .answered = std::move(answered)});
-}
-
-/// In this text only: what he has clicked may be a link to another one.
-void HtmlEditing::goToEarlyPlace(const QPointF& place)
-{
-    const double zoom = m_view.zoomFactor();
-    give({.call = {"goToEarlyPlace", place.x() / zoom, place.y() / zoom}, .address = m_view.GetTarget()});
+    return {function, place.x() / m_view.zoomFactor(), place.y() / m_view.zoomFactor()};
 }
 
 /// A screen reader holds keys back, but not what the engine is told before each. It would take that for another key,
@@ -590,18 +426,23 @@ void HtmlEditing::goToEarlyPlace(const QPointF& place)
 bool HtmlEditing::isEarly(const QKeyEvent& key)
 {
     if (key.type() == QEvent::ShortcutOverride) {
-        m_isTold = !m_isHeldBack || !key.spontaneous();
-        return !m_isTold;
+        m_isAnnounced = !m_isHeldBack || !key.spontaneous();
+        return !m_isAnnounced;
     }
-    return key.type() == QEvent::KeyPress && std::exchange(m_isHeldBack, !key.spontaneous()) && !m_isTold;
+    return key.type() == QEvent::KeyPress && std::exchange(m_isHeldBack, !key.spontaneous()) && !m_isAnnounced;
 }
 
-/// Accents and whole scripts need it from the first letter on, and a page that isn't there yet would say no.
-void HtmlEditing::answerInputMethod(QInputMethodQueryEvent& query) const
+/// Accents and whole scripts need it from the first letter on. A page that isn't there yet would say no, and so would
+/// one that is told to let him write, for a moment.
+bool HtmlEditing::answerInputMethod(QInputMethodQueryEvent& query) const
 {
+    const bool isEarly = m_page != ready || query.queries() == Qt::ImEnabled;
+    if (!(m_isOn ? isEarly : canBegin()))
+        return false;
     query.setValue(Qt::ImEnabled, true);
     query.setValue(Qt::ImCursorRectangle, QRect(0, 0, 1, m_view.fontMetrics().height()));
     query.accept();
+    return true;
 }
 
 void HtmlEditing::pass(QEvent& event)

@@ -18,6 +18,7 @@ class CLMHtmlView;
 class QDropEvent;
 class QInputMethodQueryEvent;
 class QKeyEvent;
+class QMimeData;
 
 /// Lets the reader change the text of a view's pages. Commands go by the names that browsers have for them, such as
 /// "bold", "fontSize" or "createLink".
@@ -137,22 +138,30 @@ private:
     void later(std::function<void()> what);
 
     void askSoon();
-    bool pastePictures();
-    void keepCopied();
-    void insertFiles(const QList<QUrl>& files);
-    void insertPictures(const QList<QUrl>& files);
     bool isStuck() const;
     bool isTold() const { return m_typed == m_told && !m_isTouched; }
     bool isWaiting() const { return m_page == ready && !m_stream.empty(); }
     void flow();
     void pass(QEvent& event);
+    /// Whether he can write here, though the text is only shown yet.
+    bool canBegin() const;
+    bool hear(QEvent& event);
+    void countStep(const QEvent& event);
+    bool isForNoShownText(const QEvent& event) const;
     bool isEarly(const QKeyEvent& key);
-    bool takeDropped(QDropEvent& event);
-    void goToPlace(const char* function, const QPointF& place, std::function<void()> answered = {});
-    void goToEarlyPlace(const QPointF& place);
+    QJsonArray callAt(const char* function, const QPointF& place) const;
     bool beginWriting(const QEvent& event);
     bool isForLostText() const;
-    void answerInputMethod(QInputMethodQueryEvent& query) const;
+    bool answerInputMethod(QInputMethodQueryEvent& query) const;
+
+    // In Pasting.cpp
+    void paste(std::function<void()> byEngine);
+    bool pastePictures();
+    void keepCopied();
+    void insertFiles(const QList<QUrl>& files);
+    void insertPictures(const QList<QUrl>& files);
+    bool takeDropped(QDropEvent& event);
+    void comeToDropped(const QMimeData& data);
 
     void leavePage();
     void startInPage();
@@ -185,7 +194,7 @@ private:
     bool m_isTouched = false;  ///< the page says that it has something to tell
     bool m_isPassing = false;
     bool m_isHeldBack = QAccessible::isActive(); ///< the last key was, by a screen reader
-    bool m_isTold = false;                       ///< the engine knows of the key that comes next
+    bool m_isAnnounced = false;                  ///< the engine knows of the key that comes next
     bool m_isLost = false;                       ///< the page broke down before it had told all
     static inline QElapsedTimer s_sinceAnswer;
     struct Written {
