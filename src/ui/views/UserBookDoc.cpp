@@ -247,10 +247,8 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
         return;
     if (m_edited != key) {
         const CLMBookLocation place(*GetBookId(), key);
-        const auto own = std::static_pointer_cast<CLMUserBook>(GetBook());
-        if (!own->GetContent(place, {})) // another window has just deleted it
+        if (!GetBook()->GetContent(place, {})) // another window has just deleted it
             return;
-        const auto item = std::make_shared<CLMUserBookItem>(own->GetItem(place));
         m_edited = key;
         m_isLookingUp = false;
         say(tr("writing"));
@@ -262,33 +260,41 @@ void CLMUserBookDoc::EditSection(std::int32_t key)
             m_editor->GetEditing().GoOnAt(place.mapped().letter.toInt(), place.mapped().letters.toString());
         m_editor->SetEditable(true);
         // The page may show more than what was written, such as the reader's own colours.
-        m_editor->ShowText({.name = QString("book %1 %2").arg(std::int32_t(*GetBookId())).arg(key),
-                            // Letters without a line around them draw the next one up when they are all deleted.
-                            .blank = [] { return "<div><br></div>"; },
-                            .read =
-                                [book = GetBook(), place] {
-                                    const CLMMemBufPtr text = book->GetContent(place, {});
-                                    return text ? QString::fromUtf8(text->bytes()) : QString();
-                                },
-                            .isThere = [own, place] { return own->CanDisplay(place); },
-                            .keep =
-                                [book = own, item, place](QString& html, const QString& known, bool isWriting) {
-                                    if (book->HasDeleted(place))
-                                        return QString();
-                                    const QString problem = book->SaveSection(place, html, known, item.get());
-                                    const auto show = [book, place] {
-                                        for (CLMUserBookDoc* const window : FindWindows(*book))
-                                            window->ShowSectionChanges(place.GetSection());
-                                    };
-                                    if (!isWriting && problem.isEmpty())
-                                        QMetaObject::invokeMethod(qApp, show);
-                                    return problem;
-                                }});
+        m_editor->ShowText(FindText(place));
     }
     // Its window may lie beside the main one, and a dialog in between.
     m_page->activateWindow();
     m_page->setFocus();
     RefreshCommands();
+}
+
+/// It is read and stored when this window may show another one, or be closed.
+WrittenText::Place CLMUserBookDoc::FindText(const CLMBookLocation& place) const
+{
+    const auto book = std::static_pointer_cast<CLMUserBook>(GetBook());
+    const auto item = std::make_shared<CLMUserBookItem>(book->GetItem(place));
+    const auto read = [book, place] {
+        const CLMMemBufPtr text = book->GetContent(place, {});
+        return text ? QString::fromUtf8(text->bytes()) : QString();
+    };
+    const auto keep = [book, item, place](QString& html, const QString& known, bool isWriting) {
+        if (book->HasDeleted(place))
+            return QString();
+        const QString problem = book->SaveSection(place, html, known, item.get());
+        const auto show = [book, place] {
+            for (CLMUserBookDoc* const window : FindWindows(*book))
+                window->ShowSectionChanges(place.GetSection());
+        };
+        if (!isWriting && problem.isEmpty())
+            QMetaObject::invokeMethod(qApp, show);
+        return problem;
+    };
+    return {.name = QString("book %1 %2").arg(std::int32_t(place.GetBookId())).arg(place.GetSection()),
+            // Letters without a line around them draw the next one up when they are all deleted.
+            .blank = [] { return "<div><br></div>"; },
+            .read = read,
+            .isThere = [book, place] { return book->CanDisplay(place); },
+            .keep = keep};
 }
 
 /// A text that can't be stored stays in sight until it can, or the reader gives it up. One that is stored stays there,

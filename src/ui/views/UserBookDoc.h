@@ -1,6 +1,7 @@
 #pragma once
 
 #include "views/BookDoc.h"
+#include "web/WrittenText.h"
 
 class CLMUserBookTOCView;
 namespace lm
@@ -41,6 +42,7 @@ private:
     void RemoveMarkCommands();
 
     void EditSection(std::int32_t key);
+    WrittenText::Place FindText(const CLMBookLocation& place) const;
     void StopEditing();
     void LeaveSection(std::int32_t next);
     void KeepPlace();
