@@ -113,7 +113,6 @@ void WrittenText::Leave(const WrittenTextPtr& text)
     std::vector<WrittenTextPtr>& waiting = waitingTexts();
     if (std::ranges::find(waiting, text) != waiting.end())
         return;
-    connect(text.get(), &WrittenText::renewed, qApp, releaseStoredTexts, Qt::QueuedConnection);
     waiting.push_back(text);
 }
 
@@ -150,6 +149,7 @@ WrittenText::WrittenText(Place place)
     m_keepTimer.setSingleShot(true);
     m_keepTimer.setInterval(keepInterval);
     connect(&m_keepTimer, &QTimer::timeout, this, &WrittenText::storeLate);
+    connect(this, &WrittenText::renewed, qApp, releaseStoredTexts, Qt::QueuedConnection);
     if (!m_place.read)
         return;
     m_known = m_place.read();
