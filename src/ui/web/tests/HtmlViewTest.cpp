@@ -2,6 +2,7 @@
 
 #include "core/Settings.h"
 #include "kit/TypedAhead.h"
+#include "kit/WritersClicks.h"
 #include "markup/PageFrames.h"
 #include "web/HtmlCtrl.h"
 #include "web/HtmlEditing.h"
