@@ -35,6 +35,7 @@
 #include "userdata/OwnBookNotes.h"
 #include "userdata/PlanDatabase.h"
 #include "userdata/UserData.h"
+#include "userdata/UserDataBackup.h"
 #include "volinstall/LibraryScanner.h"
 #include "web/OfflineDocument.h"
 

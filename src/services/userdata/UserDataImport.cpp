@@ -8,6 +8,7 @@
 #include "userdata/NoteWords.h"
 #include "userdata/OwnBookNotes.h"
 #include "userdata/UserData.h"
+#include "userdata/UserDataBackup.h"
 #include "words/HtmlWords.h"
 #include "words/TextIn.h"
 

@@ -15,6 +15,7 @@
 #include "userdata/AnnotationStore.h"
 #include "userdata/OwnBookNotes.h"
 #include "userdata/PlanDatabase.h"
+#include "userdata/UserDataBackup.h"
 #include "web/WrittenText.h"
 
 #include <QDir>

@@ -2,7 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "migration/LibraryImport.h"
-#include "userdata/UserData.h"
+#include "userdata/UserDataBackup.h"
 
 #include <QCoreApplication>
 #include <QDir>

@@ -5,7 +5,7 @@
 #include "locations/BookLocation.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/OwnBookNotes.h"
-#include "userdata/UserData.h"
+#include "userdata/UserDataBackup.h"
 #include "words/HtmlWords.h"
 
 #include <QTemporaryDir>

@@ -6,6 +6,7 @@
 #include "base/tests/FullDisk.h"
 #include "base/tests/ReadOnlyFolder.h"
 #include "userdata/NotesManager.h"
+#include "userdata/UserDataBackup.h"
 
 #include <QCoreApplication>
 #include <QProcess>

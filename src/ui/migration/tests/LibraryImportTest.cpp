@@ -19,7 +19,7 @@
 #include "shell/StudyView.h"
 #include "studytools/Workbook.h"
 #include "userdata/AnnotationStore.h"
-#include "userdata/UserData.h"
+#include "userdata/UserDataBackup.h"
 #include "words/SearchRuns.h"
 #include "zidwriter/ZidWriter.h"
 

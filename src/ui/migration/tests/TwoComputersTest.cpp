@@ -9,6 +9,7 @@
 #include "library/Library.h"
 #include "locations/InternalUrl.h"
 #include "userdata/AnnotationStore.h"
+#include "userdata/UserDataBackup.h"
 #include "userdata/UserDataImport.h"
 #include "words/SearchRuns.h"
 
