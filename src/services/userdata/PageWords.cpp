@@ -81,7 +81,8 @@ std::int32_t PageWords::find(const QString& around, std::int32_t old, WordRange 
         for (std::int32_t i = 0; i < words.size() && i < std::ssize(here); ++i)
             same += !words[i].isEmpty() && words[i] == here[std::size_t(i)];
         here.pop_front();
-        if (same > count / 2)
+        // Where the word itself is another one, a new one may have come in beside it.
+        if (same > count / 2 && words.value(reach) == FoldDiacritics(at(word)))
             best = std::max(best, std::tuple(same, -std::abs(word - old), word));
     }
     return std::get<2>(best);

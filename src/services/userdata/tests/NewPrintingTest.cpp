@@ -578,6 +578,18 @@ private slots:
         QCOMPARE(store.GetNotesInRange(joel).front().GetSectionKey(), section);
     }
 
+    void aHeadwordStaysMarkedWhenAnotherWordFollowsIt()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {1, 1}, 0xFF);
+        QVERIFY(store.UpdateBookmark(highlight));
+        follow(store, Printing({{0}, {0, "Church : an old house of prayer", "Church"}}), "first");
+        follow(store, Printing({{0}, {0, "Church noun : an old house of prayer", "Church"}}), "second");
+        QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 1);
+    }
+
     void marksStayInTheirPart_data()
     {
         QTest::addColumn<Text>("revised");
