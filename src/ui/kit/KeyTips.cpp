@@ -40,13 +40,15 @@ void tellFocus(QWidget* widget, int part = -1)
     QAccessible::updateAccessibility(&focus);
 }
 
-/// How long Alt may be a slip. In place of the blank it comes as the next letter would; a thumb that hits both does so
-/// almost at once, and who means it behind a blank needs longer to get there.
-int slipTimeBehind(const QKeyEvent& key)
+/// How long Alt may be a slip. In place of the blank it comes as the next letter would, and quick hands mean it sooner
+/// than slow ones; a thumb that hits both does so almost at once.
+int slipTimeBehind(const QKeyEvent& key, quint64 sinceLast)
 {
-    constexpr int thumbTime = 300;
+    constexpr quint64 thumbTime = 300;
     const QChar sign = key.text().isEmpty() ? QChar() : key.text().front();
-    return !sign.isPrint() ? 0 : sign.isSpace() ? thumbTime : typingTime;
+    return !sign.isPrint()
+               ? 0
+               : int(sign.isSpace() ? thumbTime : std::clamp<quint64>(2 * sinceLast, thumbTime, typingTime));
 }
 
 } // namespace
@@ -294,7 +296,8 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         m_pause.stop();
         const bool isAtWord = m_isBehindBlank;
         if (key->key() != Qt::Key_Alt) {
-            m_writesUntil = isActive() ? 0 : key->timestamp() + slipTimeBehind(*key);
+            const quint64 last = std::exchange(m_lastKey, key->timestamp());
+            m_writesUntil = isActive() ? 0 : m_lastKey + slipTimeBehind(*key, m_lastKey - last);
             m_isBehindBlank = key->key() == Qt::Key_Space || (m_isBehindBlank && isModifier(*key));
         }
         const bool isF10 = key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier;

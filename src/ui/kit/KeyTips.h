@@ -57,6 +57,7 @@ private:
     bool m_altAlone = false;
     bool m_isAltLast = true; ///< of all keys so far
     bool m_isFromWindow = false;
+    quint64 m_lastKey = 0;
     quint64 m_writesUntil = 0; ///< by the system's clock: Alt may be a slip until then
     bool m_isBehindBlank = false;
     QTimer m_pause; ///< after an Alt in the midst of writing: whoever goes on didn't mean it

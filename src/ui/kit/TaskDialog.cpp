@@ -3,6 +3,7 @@
 #include "base/XmlData.h"
 #include "kit/Icons.h"
 #include "kit/ShellOpen.h"
+#include "kit/TextKeys.h"
 #include "kit/Theme.h"
 
 #include <QApplication>
@@ -319,6 +320,13 @@ bool TaskDialog::eventFilter(QObject* button, QEvent* event)
         const bool isWriting = m_written.remainingTime() > (isClosing ? longestPause - readingTime : 0);
         if (isAnswer && (!m_inFront.hasExpired(QApplication::doubleClickInterval()) || isWriting))
             return true;
+        // Who has had time to read the question, and typed nothing since, means an answer by its letter.
+        if (m_written.hasExpired() && m_inFront.hasExpired(readingTime) && typesLetter(static_cast<QKeyEvent&>(*event)))
+            for (QPushButton* const answer : findChildren<QPushButton*>())
+                if (answer->shortcut() == QKeySequence(Qt::ALT | Qt::Key(key))) {
+                    answer->click();
+                    return true;
+                }
         // Who writes still doesn't look up, however slowly he does it, until a moment after an arrow or Tab.
         const bool isStep =
             key == Qt::Key_Tab || key == Qt::Key_Backtab || (key >= Qt::Key_Left && key <= Qt::Key_Down);

@@ -66,7 +66,7 @@ std::set<BookId> chooseRemoved(QWidget* parent, const std::vector<LMLibrary::_sB
     if (books.size() == 1) {
         const QString question =
             CLMLibMan::tr("Their files are still there. Bring them back? If you answer \"No\", you "
-                          "are asked again after the next start.\n\n%1");
+                          "are asked again at the next re-scan.\n\n%1");
         const int answer =
             ShowMessageTaskDialog(parent, question.arg(listedName(books[0])), heading, YesButton | NoButton);
         return answer == idYes ? std::set{books[0].BOOKID} : std::set<BookId>();
@@ -77,7 +77,7 @@ std::set<BookId> chooseRemoved(QWidget* parent, const std::vector<LMLibrary::_sB
     dialog.SetMainIcon(QStringLiteral("library"));
     dialog.setExplanation(
         CLMLibMan::tr("Their files are still there. Tick those that you want back. You are asked again "
-                      "about the others after the next start."));
+                      "about the others at the next re-scan."));
     auto* const list = new CLMCheckListBox;
     list->setAccessibleName(heading);
     for (const LMLibrary::_sBook& book : books)

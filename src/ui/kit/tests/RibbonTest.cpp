@@ -454,6 +454,7 @@ private slots:
         QTest::addColumn<int>("pauseBehind");
         QTest::addColumn<QString>("written");
         QTest::newRow("slip") << "in" << 150 << 0 << "inh";
+        QTest::newRow("meant, by quick hands") << "in" << 400 << 0 << "in";
         QTest::newRow("he stops, and looks") << "in" << 150 << 800 << "in";
         QTest::newRow("calm") << "in" << 1'500 << 0 << "in";
         QTest::newRow("together with the blank") << "in " << 100 << 0 << "in h";

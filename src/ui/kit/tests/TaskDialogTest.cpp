@@ -122,6 +122,22 @@ private slots:
         QVERIFY(isLossWanted(nullptr, "It can't be brought back.", "Delete it?"));
     }
 
+    void whoHasReadAQuestionAnswersByALetter()
+    {
+        onMessage([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "n"); // he is still writing
+            QVERIFY(dialog.isVisible());
+            dialog.reject();
+        });
+        ShowMessageTaskDialog(nullptr, {}, QStringLiteral("Close all?"), YesButton + NoButton);
+        onMessage([](QDialog& dialog) {
+            QTest::qWait(1'600);
+            QTest::keyClicks(dialog.focusWidget(), "n");
+            QVERIFY(!dialog.isVisible());
+        });
+        QCOMPARE(ShowMessageTaskDialog(nullptr, {}, QStringLiteral("Close all?"), YesButton + NoButton), idNo);
+    }
+
     void aMessageGoesWithTheFirstReturnAfterAPause()
     {
         onMessage([](QDialog& dialog) {
