@@ -111,13 +111,12 @@ void CLMGreekSearchDialog::FillIn(CLMSearchParams& request) const
     request.kind = m_phrase->isChecked() ? SearchKind::GreekPhrase : SearchKind::Greek;
     SearchForm::FillIn(request);
     request.AdjustDiacritics(ComposeSeparateAccents(m_query->currentText()));
+    static const QRegularExpression taggedWord("\\p{Greek}[\\p{M}*]*:[A-Z]");
+    request.lemma = request.lemma || m_query->currentText().contains(taggedWord); // as AddTag() writes it
 }
 
 void CLMGreekSearchDialog::accept()
 {
-    static const QRegularExpression taggedWord("\\p{Greek}[\\p{M}*]*:[A-Z]");
-    if (m_query->currentText().contains(taggedWord)) // as AddTag() writes it
-        m_lemma->setChecked(true);
     const LMLibrary::BookPtr book = FindTaggedGreekNewTestament(m_services.library);
     FillIn(m_request);
     m_request.books = {book ? book->BOOKID : BookId()};

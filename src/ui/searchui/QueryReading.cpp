@@ -326,7 +326,9 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
                   "\"Passive\".");
     if (const QString range = readOutRange(request); !range.isEmpty())
         return tr("This was looked for only %1. To look further, change \"Search In\".").arg(range);
-    if (hasWord(request.GetExpression(), Kind::GreekLemma) || hasWord(request.GetExpression(), Kind::LemmaWithTag))
+    if (hasWord(request.GetExpression(), Kind::LemmaWithTag))
+        return tr("Before the colon stands the form that dictionaries list, such as λόγος for λόγου.");
+    if (hasWord(request.GetExpression(), Kind::GreekLemma))
         return tr("A lemma is the form that dictionaries list, such as λόγος for λόγου. To find a form as it stands in "
                   "the text, search without \"Search Lemma\".");
     return request.origin == SearchOrigin::PreviewDialog

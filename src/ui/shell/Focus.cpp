@@ -82,6 +82,10 @@ bool isWindowOpening()
 /// with the keys on another document.
 void giveKeys(QWidget& widget)
 {
+    // Nobody writes where he doesn't see it.
+    for (QWidget* part = &widget; part; part = part->parentWidget())
+        if (auto* const dock = qobject_cast<QDockWidget*>(part); dock && dock->isVisible() && !isInSight(*dock))
+            dock->raise();
     widget.setFocus();
     // A reader who is in another program stays there, and what a command has just opened goes first.
     if (!QApplication::activeWindow() || QApplication::activeModalWidget() || isWindowOpening())

@@ -288,6 +288,10 @@ private slots:
         QTRY_COMPARE(QApplication::focusWidget(), document->page());
         program.showPane(1);
         QTRY_COMPARE(QApplication::focusWidget(), first);
+
+        lm::giveKeys(*document->page()); // as a command does
+        QTRY_VERIFY(lm::isInSight(*document->page()));
+        QCOMPARE(QApplication::focusWidget(), document->page());
     }
 
     void keysThatNobodyHasBelowAMenuGoToTheText()
