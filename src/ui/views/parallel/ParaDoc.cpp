@@ -118,6 +118,13 @@ CLMParaDoc::CLMParaDoc()
         if (m_book && m_shown.printings != DescribeBook().printings)
             Refresh();
     });
+    // Behind other windows it is at the verse that was read there when the reader comes back, as Bibles are.
+    connect(services().m_events.get(), &LMUI::CEventsManager::verseRead, this,
+            [this](const BCV& read, const CLMDocBase* window) {
+                const BCV verse = inUsualNumbers(read);
+                if (window != this && !GetMainView()->isVisible() && verse.b == m_verse.b && verse.c == m_verse.c)
+                    OnSync(std::make_shared<CLMParallelLocation>(verse), false);
+            });
 }
 
 void CLMParaDoc::OnOpenDocument(const QString& path)

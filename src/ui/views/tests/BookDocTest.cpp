@@ -17,6 +17,7 @@
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "shell/StudyView.h"
 #include "userdata/AnnotationStore.h"
 #include "userdata/NewPrinting.h"
@@ -798,6 +799,9 @@ private slots:
         QCOMPARE(bible->GetTitle(), "KJV - Jn 4:16");
         QTRY_VERIFY(FindDocView<CLMLanternistView>(bible)->IsNotesVisible());
         QVERIFY(!line->isVisible());
+
+        emit LM::services().m_events->verseRead(BCV(43, 4, 1), bible, true); // a click there
+        QCOMPARE(parallel->GetTitle(), "Both : Jn 4:1");
         m_program->documents().activate(parallel);
         QVERIFY(QuickFind("John 4:1"));
         parallel->OnSync(std::make_shared<CLMParallelLocation>(BCV(73, 24, 1)), true); // which its books lack
