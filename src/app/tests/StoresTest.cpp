@@ -39,6 +39,7 @@ private slots:
     void aNewLibraryTakesInTheBooksOnTheDisk();
     void aLibraryThatIsntThereIsWaitedFor();
     void aMissingCatalogueIsTold();
+    void missingNotesAreTold();
     void booksAreReadSideBySide();
     void anotherEditionInTheSameFileTakesOver_data();
     void anotherEditionInTheSameFileTakesOver();
@@ -169,6 +170,19 @@ void StoresTest::aMissingCatalogueIsTold()
     QVERIFY(LM::services().m_library->FindBook(book));
     CLMGlobalObjects::Release();
     QCOMPARE(lm::openLibrary(m_notices), QStringList());
+}
+
+void StoresTest::missingNotesAreTold()
+{
+    const QString notes = CLMAppPaths().GetUserDataFile();
+    for (const bool areLost : {false, true, false}) {
+        QVERIFY(!areLost || QFile::remove(notes));
+        lm::openLibrary(m_notices);
+        const QStringList told = lm::openUserData(m_notices);
+        QCOMPARE(told.size(), areLost ? 1 : 0);
+        QVERIFY(!areLost || told.front().contains(notes));
+        CLMGlobalObjects::Release();
+    }
 }
 
 void StoresTest::booksAreReadSideBySide()
