@@ -309,6 +309,14 @@ QString pathForFormerAnnotations(const QString& userData)
     return unusedPath(QFileInfo(userData).dir().filePath(tr("Annotations before %1").arg(now)), QStringLiteral(".db3"));
 }
 
+QString findFormerAnnotations(const QString& userData)
+{
+    const QDir folder = QFileInfo(userData).dir();
+    const QStringList names{tr("Annotations before %1").arg(u'*') + QStringLiteral(".db3")};
+    const QStringList found = folder.entryList(names, QDir::Files, QDir::Time);
+    return found.isEmpty() ? QString() : folder.filePath(found.front());
+}
+
 bool isLocked(const QString& userData)
 {
     try {

@@ -10,6 +10,8 @@ namespace lm
 
 /// The name that annotations are kept under when others take their place.
 QString pathForFormerAnnotations(const QString& userData);
+/// The latest of these; empty when there is none.
+QString findFormerAnnotations(const QString& userData);
 
 /// Whether another program keeps the file from being read at this moment.
 bool isLocked(const QString& userData);

@@ -7,6 +7,7 @@
 #include "migration/ImportReport.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
+#include "userdata/UserDataBackup.h"
 
 #include <QFileInfo>
 
@@ -53,15 +54,19 @@ void import(const lm::EarlierData& source, const std::function<void(bool)>& done
 
 void lm::addMigration(MainWindow& window)
 {
-    const auto importOf = [&window](int parts) {
-        return Command{[&window, parts] { showDialog(&window, parts, placesToOffer()); }};
+    const auto importNotes = [&window] {
+        std::vector<QString> places = placesToOffer();
+        // Behind a message that says so, he looks for the file that was set aside.
+        if (const QString former = findFormerAnnotations(CLMAppPaths().GetUserDataFile()); !former.isEmpty())
+            places.push_back(former);
+        showDialog(&window, Part::notes, places);
     };
     Commands& commands = window.commands();
     commands.add(automaticImportCommand, icon("import"), MainWindow::tr("Automatic Import..."),
                  {[&window] { RunAutoImport(&window); }});
     commands.add(importBooksCommand, icon("import"), MainWindow::tr("Import Books"),
-                 importOf(Part::books | Part::notes));
-    commands.add(importNotesCommand, icon("import-notes"), MainWindow::tr("Import Annotations"), importOf(Part::notes));
+                 {[&window] { showDialog(&window, Part::books | Part::notes, placesToOffer()); }});
+    commands.add(importNotesCommand, icon("import-notes"), MainWindow::tr("Import Annotations"), {importNotes});
     commands.add(importSummaryCommand, icon("import-summary"), MainWindow::tr("Import Summary"),
                  {[&window] { CLMImportSummary(&window).exec(); }});
 }
