@@ -28,6 +28,8 @@
 #include <ranges>
 #include <set>
 
+#include <unistd.h>
+
 using LMLibrary::_sBook;
 using LMLibrary::BookPtr;
 using LMLibrary::CLibrary;
@@ -57,7 +59,8 @@ bool isAddress(const QString& location)
 /// somewhere else. Empty when the file is gone.
 QString findBook(const QString& dataFolder, const QString& location)
 {
-    const QStringList steps = QDir::cleanPath(location).split(u'/', Qt::SkipEmptyParts);
+    const QString path = QString(location).replace(u'\\', u'/'); // as Windows writes it
+    const QStringList steps = QDir::cleanPath(path).split(u'/', Qt::SkipEmptyParts);
     for (qsizetype first = 0; first < steps.size(); ++first) {
         const QString file = findBookFile(dataFolder, steps.mid(first).join(u'/'));
         if (!file.isEmpty())
@@ -488,8 +491,10 @@ private:
         const QString file = find(location);
         if (file.isEmpty())
             throw FileError(location, tr("there is no such file any longer"));
-        // Books that the reader keeps in places of his own stay there.
-        if (former.isEmpty() && file == location && !file.startsWith(m_dataFolder + u'/') && book.BOOKID == oldNumber) {
+        // Books that the reader keeps in places of his own stay there, and those that came with the system.
+        const uint owner = QFileInfo(file).ownerId();
+        const bool isHere = file == location && !file.startsWith(m_dataFolder + u'/') && (owner == getuid() || !owner);
+        if (former.isEmpty() && isHere && book.BOOKID == oldNumber) {
             check(file);
             return file;
         }

@@ -143,6 +143,14 @@ private slots:
         QCOMPARE(m_library->FindBook(4714)->PARENTID, folder->PKID);
     }
 
+    void booksOfAWindowsDiskAreFound()
+    {
+        sqlite3x::sqlite3_connection(path("disk/shared/lib.db3"))
+            .run_script("update LIBRARY set LOCATION = 'C:\\Documents and Settings\\Ruth\\shared\\books\\small.zid' "
+                        "where BOOKID = 4711");
+        QCOMPARE(import().came, (std::vector<QString>{"The one I love", "Feed"}));
+    }
+
     void booksBesideTheDataFolderAreFoundOnTheOldDisk()
     {
         CLibrary old;
