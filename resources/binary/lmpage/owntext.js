@@ -133,18 +133,36 @@ function holdReadersPlace() {
 
 let placeSettles = 0;
 
+/** Numbers by which the letters behind a place and before it are known again; 0 for blank ones. */
+function getTraces(letters, place) {
+    const few = 32;
+    return [letters.slice(place, place + few), letters.slice(Math.max(0, place - few), place)]
+        .map(some => [...some.trim()].reduce((mark, letter) => (31 * mark + letter.codePointAt(0)) % 1000003, 0));
+}
+
 /**
- * Whoever stops in the midst of a text goes on there, also after the next start. The letters behind that place are the same
- * when the program was ended before it heard of the last ones.
+ * The letters behind the place are the same when the program was ended before it heard of the last ones, and those before it
+ * when he has written on at the end since. Else he goes on there.
  */
+function findWritingPlace(letters) {
+    const [left, behind, place, before] = writingPlace.slice(1).split(",").map(Number);
+    const here = Math.max(0, letters.length - left);
+    if (behind === undefined || getTraces(letters, here)[0] === behind)
+        return here;
+    return behind && getTraces(letters, place)[1] === before ? place : letters.length;
+}
+
+/** Whoever stops in the midst of a text goes on there, also after the next start. */
 function noteWritingPlace() {
     clearTimeout(placeSettles);
     placeSettles = setTimeout(() => {
         const { focusNode, focusOffset, isCollapsed } = document.getSelection();
         if (!isCollapsed || !isReaderIn(getTextElement()) || isFolded()) // what is marked may only be copied
             return;
-        const left = getLetters().length - getPlace(focusNode, focusOffset);
-        writingPlace = left ? `,${left}` : "";
+        const letters = getLetters();
+        const place = getPlace(focusNode, focusOffset);
+        const [behind, before] = getTraces(letters, place);
+        writingPlace = place < letters.length ? `,${letters.length - place},${behind},${place},${before}` : "";
         external.ReadingPlaceChanged((readingPlace || getLinesInSight()) + writingPlace);
     }, 500);
 }
@@ -188,8 +206,8 @@ function goOnAt(place, letters, word) {
         frameFoundWord(found, link);
     } else if (!isReaderIn(getTextElement()) && (place !== null || writingPlace)) {
         const now = getLetters();
-        const here = place === null ? now.length - Number(writingPlace.slice(1)) : followPlace(place, letters, now);
-        document.getSelection().collapse(...findPlace(Math.max(0, here)));
+        const here = place === null ? findWritingPlace(now) : followPlace(place, letters, now);
+        document.getSelection().collapse(...findPlace(here));
     }
 }
 

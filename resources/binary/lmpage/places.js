@@ -103,7 +103,7 @@ function getTop(element) {
 // The first word in sight, and how far below the window's upper edge its line stands: "WORD,DISTANCE". The program keeps
 // it for the next time that the page is shown. Above all words it is "0,0".
 let readingPlace = "";
-let writingPlace = ""; // in a text of his own: ",LETTERS" behind the place where he goes on, unless that is its end
+let writingPlace = ""; // in a text of his own: where he goes on, see findWritingPlace(), unless that is its end
 let placedAt = -1; // where the page came to stand by itself when it went there; -1 once the reader has scrolled
 let scrollingEnds = 0;
 let isPrinting = false;

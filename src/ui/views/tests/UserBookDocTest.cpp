@@ -680,23 +680,39 @@ private slots:
         QVERIFY(!QApplication::activeModalWidget());
     }
 
+    void whoStoppedInTheMidstOfATextGoesOnThereAfterAStart_data()
+    {
+        QTest::addColumn<QString>("later");
+        QTest::addColumn<QString>("written");
+        QTest::newRow("the same") << "So loved"
+                                  << "So he loved";
+        QTest::newRow("written on since the study view was saved") << "So loved us"
+                                                                   << "So he loved us";
+        QTest::newRow("other words") << "For God"
+                                     << "For God he";
+    }
     void whoStoppedInTheMidstOfATextGoesOnThereAfterAStart()
     {
+        QFETCH(QString, later);
+        QFETCH(QString, written);
         edit(*m_window, m_sixteen);
         write(*m_window, "So loved");
         for (int i = 0; i < 6; ++i)
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Left);
         const auto findLines = [this] { return FindDocView<CLMLanternistView>(m_window)->GetReadingPlace(); };
-        QTRY_COMPARE_WITH_TIMEOUT(findLines(), "0,0,6", patience);
+        QTRY_VERIFY_WITH_TIMEOUT(findLines().starts_with("0,0,6,"), patience);
         const std::string lines = findLines();
         QVERIFY(m_program->documents().close(m_window));
+        QString text = "<div>" + later + "</div>";
+        const CLMBookLocation place(m_book->GetInformation()->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, "<div>So loved</div>"), "");
         m_window = open();
         m_window->GoToSection(m_sixteen);
         FindDocView<CLMLanternistView>(m_window)->SetReadingPlace(lines);
-        waitUntil(*m_window, "getSelection().focusOffset === 2");
+        waitUntil(*m_window, "getSelection().focusNode?.data?.includes('o')");
         QTest::mouseClick(m_window->GetMainView(), Qt::LeftButton, {}, {1, 1}); // else it isn't his choice
         write(*m_window, " he");
-        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>So he loved</div>", patience);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>" + written + "</div>", patience);
     }
 
     void whatWasOnlyMarkedToBeCopiedIsNoPlaceToWrite()
