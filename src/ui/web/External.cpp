@@ -76,8 +76,9 @@ lm::WordsToMark toWordsToMark(const QJsonObject& words)
             .next = words["next"].toString().toStdString()};
 }
 
-/// To other programs these are words; a note that they are pasted into makes them links again.
-std::string withMarkedVerses(const std::string& html)
+/// To other programs these are words; a text that they are pasted into makes them links again. What leads to a footnote
+/// isn't copied at all.
+std::string withMarkedLinks(const std::string& html)
 {
     static const QRegularExpression link("<a [^>]*?href=\"([^\"]*)\"[^>]*>(.*?)</a>",
                                          QRegularExpression::DotMatchesEverythingOption);
@@ -88,8 +89,12 @@ std::string withMarkedVerses(const std::string& html)
         const std::string address = found.captured(1).toStdString();
         CLMLinkInfo info;
         info.Parse(address);
-        if (info.GetKind() != ELinkKind::Verses && info.GetKind() != ELinkKind::ZidVerse &&
-            !address.starts_with("lm://bcv/"))
+        static const QRegularExpression lasting("^lm://(book|media|file|path|date|gmap)/");
+        const bool isVerse = info.GetKind() == ELinkKind::Verses || info.GetKind() == ELinkKind::ZidVerse ||
+                             address.starts_with("lm://bcv/");
+        const bool isRaised = text.lastIndexOf(u"<sup", found.capturedStart()) > //
+                              text.lastIndexOf(u"</sup", found.capturedStart());
+        if (!isVerse && (isRaised || !found.captured(1).contains(lasting)))
             continue;
         const QString url = QString::fromStdString(ConvertBookLinkToUrl(address, {}).value_or(address));
         marked += text.sliced(done, found.capturedStart() - done) + "<span data-lm-verse=\"" + url.toHtmlEscaped() +
@@ -103,7 +108,7 @@ std::string withMarkedVerses(const std::string& html)
 
 std::string CLMExternalImpl::CleanCopy(const std::string& html) const
 {
-    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(withMarkedVerses(html));
+    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(withMarkedLinks(html));
 }
 
 CLMExternal::CLMExternal(CLMExternalImpl& view)
