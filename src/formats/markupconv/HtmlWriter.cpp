@@ -1,5 +1,6 @@
 #include "markupconv/HtmlWriter.h"
 
+#include "base/FontFamily.h"
 #include "markupconv/Names.h"
 
 #include <charconv>
@@ -46,7 +47,7 @@ HtmlWriter::HtmlWriter(const PageWish& wish)
     : m_wish(wish)
     , m_face(wish.fontNameOverride == "empty" || wish.fontNameOverride == "Default"
                  ? QByteArray()
-                 : "; font-family: " + attributeText(wish.fontNameOverride))
+                 : "; font-family: " + fontFamily(wish.fontNameOverride))
 {
 }
 

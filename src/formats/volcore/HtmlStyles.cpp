@@ -1,5 +1,7 @@
 #include "volcore/HtmlStyles.h"
 
+#include "base/FontFamily.h"
+
 #include "volcore/BookFile.h"
 
 namespace lm
@@ -28,28 +30,6 @@ QByteArray attributeText(std::string_view text)
     return htmlText(text).replace('\'', "&#39;");
 }
 
-/// Few systems have the faces that books and readers name.
-struct Face {
-    std::string_view name;
-    const char* likeIt;
-    const char* kind;
-};
-constexpr Face otherFace{"", "", "serif"};
-constexpr std::array<Face, 5> faces = {{{"Times New Roman", "Liberation Serif, ", "serif"},
-                                        {"Garamond", "EB Garamond, ", "serif"},
-                                        {"Verdana", "DejaVu Sans, ", "sans-serif"},
-                                        {"Tahoma", "Verdana, DejaVu Sans, ", "sans-serif"},
-                                        {"Courier New", "Liberation Mono, ", "monospace"}}};
-
-/// The face, others of its kind, and those for Greek and Hebrew.
-QByteArray withStandIns(const std::string& face)
-{
-    const auto known = std::ranges::find(faces, face, &Face::name);
-    const Face& like = known == faces.end() ? otherFace : *known;
-    return (face == "Default" ? QByteArray() : attributeText(face) + ", ") + like.likeIt + "LMGreekHebrew, " +
-           like.kind;
-}
-
 /// What the page names in place of a font's face.
 QByteArray family(const RLookInfo& look, const std::string& face)
 {
@@ -62,7 +42,7 @@ QByteArray family(const RLookInfo& look, const std::string& face)
         other = look.fixedFace;
     else if (face == "Symbol")
         other = look.symbolFace;
-    return withStandIns(other.empty() ? "Tahoma" : other);
+    return lm::fontFamily(QString::fromStdString(other.empty() ? "Tahoma" : other));
 }
 
 /// Still legible where the reader wants small text and the book has smaller one, or where it is damaged.
@@ -106,9 +86,10 @@ HtmlStyles::HtmlStyles(const BookFile& book, const RLookInfo& look)
     : m_look(look)
     , m_numberSize(readableSize(10 + look.morePoints))
 {
-    m_number =
-        "<span style='font-size: " + QByteArray::number(m_numberSize) + "pt; color:" + rgb(wished(look.text, black)) +
-        "; font-family: " + withStandIns(look.defaultFace.empty() ? "Times New Roman" : look.defaultFace) + "'><sup>";
+    m_number = "<span style='font-size: " + QByteArray::number(m_numberSize) +
+               "pt; color:" + rgb(wished(look.text, black)) + "; font-family: " +
+               lm::fontFamily(QString::fromStdString(look.defaultFace.empty() ? "Times New Roman" : look.defaultFace)) +
+               "'><sup>";
 
     const auto setLink = [this](LinkType type, const char* name, const RLookInfo::Colour& colour) {
         m_linkStarts[static_cast<std::size_t>(type)] =

@@ -108,7 +108,7 @@ void ConverterTest::writesStyles_data()
     const PageWish plain;
     const PageWish arial{.fontNameOverride = "Arial", .fontSizeOverride = 2};
     QTest::newRow("size and face") << QByteArray("\\f0 a") << arial
-                                   << QByteArray("font-size: 14pt; font-family: Arial;");
+                                   << QByteArray("font-size: 14pt; font-family: Arial, LMGreekHebrew, serif;");
     QTest::newRow("Greek face") << QByteArray("\\f1 a") << arial << QByteArray("font-family: LMGreekHebrew;");
     QTest::newRow("page's face") << QByteArray("\\f0 a") << PageWish{.fontNameOverride = "Default"}
                                  << QByteArray("font-size: 12pt; color:");
