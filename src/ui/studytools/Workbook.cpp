@@ -264,6 +264,13 @@ std::vector<Workbook> listWorkbooks()
     return workbooks;
 }
 
+QString nameAmong(const std::vector<Workbook>& workbooks, const Workbook& workbook)
+{
+    const QString file = QFileInfo(workbook.path).completeBaseName();
+    const bool isAlone = std::ranges::count(workbooks, workbook.title, &Workbook::title) < 2;
+    return isAlone ? workbook.title : QStringLiteral("%1 (%2)").arg(workbook.title, file);
+}
+
 std::vector<QString> readAnswers(const Workbook& workbook)
 {
     const Answers stored = findAnswers(workbook).answers;

@@ -32,6 +32,8 @@ Workbook readWorkbook(const QString& path);
 
 /// The user's own, and those that come with the program, by title. What can't be read is left out.
 std::vector<Workbook> listWorkbooks();
+/// Its title, and what its file is called when others have the same title, such as one for each pupil.
+QString nameAmong(const std::vector<Workbook>& workbooks, const Workbook& workbook);
 
 /// The user's answers, one for each question, which his archive keeps.
 std::vector<QString> readAnswers(const Workbook& workbook);

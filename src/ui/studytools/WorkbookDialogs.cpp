@@ -100,8 +100,9 @@ CLMWorkbookSelectDialog::CLMWorkbookSelectDialog(QWidget* parent)
     for (const Workbook& workbook : m_workbooks) {
         const std::vector<QString> answers = readAnswers(workbook);
         const auto done = std::ranges::count_if(answers, [](const QString& text) { return !text.isEmpty(); });
+        const QString name = nameAmong(m_workbooks, workbook);
         auto* const item = new QListWidgetItem(
-            tr("%1\n%2 of %3 answered").arg(workbook.title).arg(done).arg(workbook.questions.size()), m_list);
+            tr("%1\n%2 of %3 answered").arg(name).arg(done).arg(workbook.questions.size()), m_list);
         item->setToolTip(workbook.about);
     }
     m_list->setFont(treeFont());
@@ -135,7 +136,7 @@ CLMWorkbookDialog::CLMWorkbookDialog(QWidget* parent, Workbook workbook, int que
     , m_answer(new WritingField<QTextEdit>)
     , m_problem(new ProblemLine)
 {
-    setWindowTitle(m_workbook.title);
+    setWindowTitle(nameAmong(listWorkbooks(), m_workbook));
     SetMainIcon(QStringLiteral("workbook"));
     m_text->setWordWrap(true);
     m_text->setMinimumWidth(460);
