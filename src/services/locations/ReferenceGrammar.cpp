@@ -407,10 +407,12 @@ struct Number {
 /// Behind the name of a book that has only one, a number alone is a verse.
 bool hasChapter(std::uint32_t book, Number chapter, const CLMBookMap& map, const std::string& translation)
 {
-    const BCV place(book, 0, 0, translation);
-    BCVRange whole{place, place};
-    return !map.ResolveRange(whole) || (whole.end.c == 1 && !chapter.isBeforeVerse) ||
-           chapter.value <= int(whole.end.c);
+    for (const std::string& bible : findBibles(translation)) { // a common one lacks "1 Esdras"
+        const BCV place(book, 0, 0, bible);
+        if (BCVRange whole{place, place}; map.ResolveRange(whole))
+            return (whole.end.c == 1 && !chapter.isBeforeVerse) || chapter.value <= int(whole.end.c);
+    }
+    return true;
 }
 
 /// The reader may also call books as his Bibles do. Of several that fit, he means the one that has the chapter.
