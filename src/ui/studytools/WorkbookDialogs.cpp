@@ -101,8 +101,8 @@ CLMWorkbookSelectDialog::CLMWorkbookSelectDialog(QWidget* parent)
         const std::vector<QString> answers = readAnswers(workbook);
         const auto done = std::ranges::count_if(answers, [](const QString& text) { return !text.isEmpty(); });
         const QString name = nameAmong(m_workbooks, workbook);
-        auto* const item = new QListWidgetItem(
-            tr("%1\n%2 of %3 answered").arg(name).arg(done).arg(workbook.questions.size()), m_list);
+        auto* const item =
+            new QListWidgetItem(tr("%1\n%2 of %3 answered").arg(name).arg(done).arg(workbook.questions.size()), m_list);
         item->setToolTip(workbook.about);
     }
     m_list->setFont(treeFont());
