@@ -85,6 +85,7 @@ void ResultDelegate::paint(QPainter* painter, const QStyleOptionViewItem& item, 
     const QFont bold = strong(option.font);
     const QRect room = option.rect.adjusted(look::tight, look::tight, -look::gap, -look::tight);
     painter->save();
+    painter->setFont(option.font);
     if (isHit) {
         const int line = option.fontMetrics.lineSpacing();
         painter->setPen(colors().accent);

@@ -143,6 +143,7 @@ void BookmarkTable::drawRow(QPainter* painter, const QStyleOptionViewItem& optio
         return;
     const QRect place = option.rect.adjusted(look::margin, option.rect.height() - height, -look::gap, 0);
     const QString text = QString::fromStdString(mark.GetText()).simplified();
+    painter->setFont(option.font);
     painter->setPen(isSelected ? colors().text : mark.IsHighlight() ? QColor(Qt::black) : colors().dim);
     painter->drawText(place, Qt::AlignTop, option.fontMetrics.elidedText(text, Qt::ElideRight, place.width()));
 }
