@@ -17,6 +17,16 @@ namespace lm
 namespace
 {
 
+/// The source counts a few verses as Greek texts do.
+QByteArray inUsualNumbers(QByteArrayView reference)
+{
+    static const QHash<QByteArray, QByteArray> others{{"2Cor.13.13", "2Cor.13.14"},
+                                                      {"Phil.1.16", "Phil.1.17"},
+                                                      {"Phil.1.17", "Phil.1.16"},
+                                                      {"3John.1.15", "3John.1.14"}};
+    return others.value(reference.toByteArray(), reference.toByteArray());
+}
+
 const Run title{.halfPoints = 40, .bold = true};
 const Run headword{.halfPoints = 32, .bold = true};
 const Run bold{.bold = true};
@@ -198,7 +208,7 @@ void LexiconMaker::readMark(const TagReader& mark)
         }
     } else if (name == "ref" || name == "/ref") {
         m_isReference = name == "ref";
-        m_verse = dodiVerse(mark.attribute("osisRef"));
+        m_verse = dodiVerse(inUsualNumbers(mark.attribute("osisRef")));
     }
 }
 

@@ -264,7 +264,7 @@ function goOnInText(key) {
         return false;
     if (isOwnText) { // what he types next goes on from there
         document.getSelection().selectAllChildren(lastHeardBlock ?? destination);
-        document.getSelection().collapseToEnd();
+        key === "Home" ? document.getSelection().collapseToStart() : document.getSelection().collapseToEnd();
     } else {
         external.FireSelectionChange();
     }

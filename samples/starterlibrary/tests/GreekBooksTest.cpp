@@ -72,7 +72,8 @@ void GreekBooksTest::aLexiconIsFoundByItsWords()
     writeFile(folder.filePath("lexicon.xml"),
               "<entry lemma=\"ἀγάπη\" strong=\"G26\"><note type=\"occurrencesNT\">116</note>\n"
               "<form><orth>ἀγάπη</orth>, -ης</form>\n<sense n=\"1.\"><gloss>love</gloss>, <ref osisRef=\"John.13.35\">"
-              "Jo 13:35</ref>, like <ref><foreign>ἄγω</foreign></ref>, for<foreign>אָהֵב</foreign>etc.<note>Typed "
+              "Jo 13:35</ref>, <ref osisRef=\"2Cor.13.13\">II Co 13:13</ref>, like <ref><foreign>ἄγω</foreign></ref>, "
+              "for<foreign>אָהֵב</foreign>etc.<note>Typed "
               "twice</note></sense></entry>\n"
               "<entry lemma=\"ἄγω_1|G71\"><form><orth>ἄγω</orth></form></entry><entry><form>-βαίνω</form></entry>");
     GreekWord middle;
@@ -83,8 +84,8 @@ void GreekBooksTest::aLexiconIsFoundByItsWords()
     const std::vector<std::pair<QString, int>> keys = {{"ἄγομαι", 3}, {"ἄγω", 3}, {"ἀγάπη", 2}};
     QCOMPARE(book.GetSyncKeys(), keys);
     const QByteArray page = book.GetViewableArea(book.GetEntry(2)->block);
-    for (const char* part :
-         {" (116 times)", "{\\b 1. }", "{\\dirilink Jo 13:35{\\dirilinkto4 43 13:35}}", "{\\dirilinkto0 3 ἄγω}"})
+    for (const char* part : {" (116 times)", "{\\b 1. }", "{\\dirilink Jo 13:35{\\dirilinkto4 43 13:35}}",
+                             "{\\dirilink II Co 13:13{\\dirilinkto4 47 13:14}}", "{\\dirilinkto0 3 ἄγω}"})
         QVERIFY2(page.contains(part), page);
     QVERIFY2(!page.contains("Typed"), page);
     QCOMPARE(book.WordCount(LanguageId::Hebrew), 1);

@@ -1,6 +1,7 @@
 #include "searchui/ResultPage.h"
 
 #include "books/ContentFormat.h"
+#include "core/GlobalObjects.h"
 #include "core/LetterSizes.h"
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
@@ -9,6 +10,7 @@
 #include "markup/PassageText.h"
 #include "searchui/ResultModel.h"
 #include "userdata/AnnotationStore.h"
+#include "views/TypedReference.h"
 #include "web/OfflineDocument.h"
 
 #include <QRegularExpression>
@@ -54,14 +56,26 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
     return isBible ? CleanPassageHtml(text->ToString()) : CleanPassageText(text->ToString());
 }
 
+/// A verse pasted into the reader's own text leads to its own place there, however the default Bible counts.
+std::string makeHeading(const QString& title, const ResultHit& hit, const CLMBookPtr& book)
+{
+    if (hit.note || !book || book->GetInformation()->GetCategory() != ebcBibles)
+        return escaped(title);
+    const std::shared_ptr<CLMBookReference> verse = book->GetStructure()->GetReference(hit.section);
+    if (verse->GetKind() != CLMBookReference::Kind::Verses)
+        return escaped(title);
+    const std::string url = makeLastingUrl(*LM::services().m_bookMap, BookId(), verse->GetRange(), title.toStdString());
+    return "<span data-lm-verse=\"" + toHtml(url) + "\">" + escaped(title) + "</span>";
+}
+
 /// Most articles have a heading of their own.
-std::string makeRow(const QString& title, const std::string& text)
+std::string makeRow(const QString& title, const std::string& heading, const std::string& text)
 {
     static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
     const QString words = QString::fromStdString(text).remove(tag).trimmed();
     if (words.startsWith(title, Qt::CaseInsensitive))
         return "<tr><td>" + text + "</td></tr>\n";
-    return "<tr><td><h3>" + escaped(title) + "</h3>\n" + text + "</td></tr>\n";
+    return "<tr><td><h3>" + heading + "</h3>\n" + text + "</td></tr>\n";
 }
 
 std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)
@@ -93,7 +107,8 @@ CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& search, 
         for (int i = 0; i < results.rowCount(book); ++i) {
             const QModelIndex hit = results.index(i, 0, book);
             const std::string text = textOf(*results.hitAt(hit), results.bookAt(book), notes);
-            html += makeRow(hit.data().toString(), text);
+            const QString title = hit.data().toString();
+            html += makeRow(title, makeHeading(title, *results.hitAt(hit), results.bookAt(book)), text);
             progress.Advance();
             if (++done % stepsBetweenBreaths == 0)
                 progress.PeekAndPump();
