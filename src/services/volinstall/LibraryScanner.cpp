@@ -189,6 +189,26 @@ LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()
     } catch (const lm::FileError&) {
         // The next start tries again.
     }
+    added.append(AddLostOwnBooks());
+    return added;
+}
+
+/// A catalogue that was put back from a safety copy, or an import that was killed, doesn't know the reader's latest ones.
+LMVolinstall::Installed CLMLibraryScanner::AddLostOwnBooks()
+{
+    LMVolinstall::Installed added;
+    for (const QFileInfo& folder : QDir(m_folders.front()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const LMUserBook::CSummaryInfo header(folder.filePath());
+        if (!QFile::exists(header.GetDatabasePath()))
+            continue;
+        try {
+            const lm::BookId id = header.GetBookId();
+            if (!m_library.FindBook(id) && !m_library.FindRemovedBook(id))
+                added.append(m_installer.InstallBook(header.GetDatabasePath()));
+        } catch (const std::exception&) {
+            // A scan tells what is damaged.
+        }
+    }
     return added;
 }
 

@@ -29,6 +29,7 @@ public:
     void RestoreHeaders();
 
 private:
+    LMVolinstall::Installed AddLostOwnBooks();
     bool GiveNumber(const QString& folder, const LMLibrary::_sBook& present);
     bool Holds(const QString& file, const LMLibrary::_sBook& book) const;
 

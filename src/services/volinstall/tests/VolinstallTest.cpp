@@ -924,6 +924,20 @@ private slots:
         QCOMPARE(location(17), "/media/stick/books/One.zid");
     }
 
+    void ownBooksThatTheCatalogueLacksAreThereAtTheNextStart()
+    {
+        const CLMBookFactory factory = ownBookFactory();
+        beginOwnBook("books/Diary", "Diary");
+        LMUserBook::CSummaryInfo removed = beginOwnBook("books/Old", "Old");
+        removed.SetBookId(lm::BookId(0xFF0011));
+        CLMVolinstall installer(*m_library, factory, path("books"));
+        m_library->DeleteBook(installer.InstallBook(removed.GetFolder()).books.at(0).PKID);
+        for (int start = 0; start < 2; ++start) {
+            QCOMPARE(CLMLibraryScanner(*m_library, factory, CLMAppPaths()).AddNewBooks().books.size(), start ? 0u : 1u);
+            QCOMPARE(titles(), QStringList({"Another book", "Diary"}));
+        }
+    }
+
     void aCopiedLibraryHasItsOwnBooks()
     {
         write("books/FF0003_u/KD4.udf", "3 Mine");
