@@ -391,10 +391,11 @@ function showPopup(element, title, date, text) {
     document.getElementById("bmtooltipdate").textContent = date;
     document.getElementById("bmtooltip").textContent = text;
     const popup = document.getElementById("popup");
-    popup.style.top = getTop(element) + "px";
     popup.style.display = "block";
-    const room = document.documentElement.clientWidth - popup.offsetWidth - 8;
-    popup.style.left = Math.min(element.getBoundingClientRect().left + 50, room) + "px";
+    const { clientWidth, clientHeight } = document.documentElement;
+    const { left, top } = element.getBoundingClientRect();
+    popup.style.left = Math.min(left + 50, clientWidth - popup.offsetWidth - 8) + "px";
+    popup.style.top = window.scrollY + Math.max(0, Math.min(top, clientHeight - popup.offsetHeight - 8)) + "px";
 }
 
 function showBookmark(ribbon) {
