@@ -193,7 +193,8 @@ LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()
     return added;
 }
 
-/// A catalogue that was put back from a safety copy, or an import that was killed, doesn't know the reader's latest ones.
+/// A catalogue that was put back from a safety copy, or an import that was killed, doesn't know the reader's latest
+/// ones.
 LMVolinstall::Installed CLMLibraryScanner::AddLostOwnBooks()
 {
     LMVolinstall::Installed added;
