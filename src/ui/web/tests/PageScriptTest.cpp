@@ -845,9 +845,13 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
     evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, ' and')");
     QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().simplified(), "Joy and Peace");
     QVERIFY(show("<h2>Joy</h2><p>Peace</p><h2>Love</h2><p>Hope</p>"));
-    QCOMPARE(hear("Home", "describePage('Mine', 'en'); beginReading('', true);"), "Joy Peace");
+    QCOMPARE(hear("PageUp", "describePage('Mine', 'en'); beginReading('', true);"), "Joy Peace");
     evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, ' and')");
     QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().simplified(), "Joy Peace and Love Hope");
+    QVERIFY(show("<p>Joy</p><p>Peace</p>"));
+    QCOMPARE(hear("Home", "describePage('Mine', 'en'); beginReading('', true);"), "Joy");
+    evaluate(*m_view, "document.body.contentEditable = true; document.execCommand('insertText', false, 'My ')");
+    QCOMPARE(evaluate(*m_view, "document.body.innerText").toString().simplified(), "My Joy Peace");
 
     QVERIFY(show("<table class='parallel bookView'><tr><td><h4>KJV</h4></td></tr><tr><td>Joy</td></tr>"
                  "<tr id='wanted'><td>Peace</td></tr><tr><td>Love</td></tr></table>"));
