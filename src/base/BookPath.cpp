@@ -10,7 +10,8 @@ QString relativeBookPath(const QString& name)
 {
     QString path = name;
     path.replace(u'\\', u'/');
-    if (path.startsWith(u'/') || path.contains(u':') || path.contains(QChar::Null))
+    const bool hasDrive = path.indexOf(QStringLiteral(":/")) == 1; // many a title has a colon, too
+    if (path.startsWith(u'/') || hasDrive || path.contains(QChar::Null))
         return {};
 
     QStringList steps;

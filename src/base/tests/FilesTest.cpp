@@ -42,6 +42,8 @@ private slots:
                                   << "";
         QTest::newRow("drive") << "C:\\two.txt"
                                << "";
+        QTest::newRow("title with a colon") << "maps/Faith: its meaning.zid"
+                                            << "maps/Faith: its meaning.zid";
         QTest::newRow("missing") << "three.txt"
                                  << "";
         QTest::newRow("nothing") << ""
@@ -55,7 +57,7 @@ private slots:
         QTemporaryDir root;
         const QString folder = root.filePath(QStringLiteral("books"));
         lm::writeFile(root.filePath(QStringLiteral("outside.txt")), "x");
-        for (const char* file : {"maps/Jerusalem.jpg", "two.txt", "TWO.TXT"})
+        for (const char* file : {"maps/Jerusalem.jpg", "maps/Faith: its meaning.zid", "two.txt", "TWO.TXT"})
             lm::writeFile(folder + u'/' + QLatin1String(file), "x");
         QCOMPARE(lm::findBookFile(folder, name), found.isEmpty() ? QString() : folder + u'/' + found);
     }

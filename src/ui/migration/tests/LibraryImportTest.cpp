@@ -392,7 +392,7 @@ private slots:
         CLibrary old;
         old.Open(path("disk/shared/lib.db3"));
         const auto link = [](std::int32_t book) { return "see " + MakeBookUrl(lm::BookId(book), 1, "") + " and 3"; };
-        write(path("disk/shared/books/own"), old, link(0xFF0010));
+        write(path("disk/shared/books/Summer: sermons"), old, link(0xFF0010));
         old.Close();
         write(path("new/books/own"), *m_library, "of today");
 
@@ -405,9 +405,9 @@ private slots:
         QCOMPARE(std::int32_t(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookId()), book->BOOKID);
         QCOMPARE(LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetBookName(), name);
         QCOMPARE(textOf(file), link(book->BOOKID));
-        QCOMPARE(
-            LMUserBook::GetFingerprint(file),
-            LMUserBook::GetFingerprint(path("disk/shared/books/own/KD4.udf"))); // so it doesn't come back as another
+        QCOMPARE(LMUserBook::GetFingerprint(file),
+                 LMUserBook::GetFingerprint(
+                     path("disk/shared/books/Summer: sermons/KD4.udf"))); // so it doesn't come back as another
         QCOMPARE(textOf(path("new/books/own/KD4.udf")), "of today");
 
         // What is written on since then doesn't make it another one.
