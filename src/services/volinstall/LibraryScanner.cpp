@@ -29,6 +29,17 @@ QFileInfoList withLatestTextsFirst(const QFileInfoList& books)
     return {values.begin(), values.end()};
 }
 
+/// Whether the own book still has all that is written in the other file.
+bool saysAll(const QString& book, const QString& file)
+{
+    try {
+        return QFile::exists(book) && (LMUserBook::GetFingerprint(book) == LMUserBook::GetFingerprint(file) ||
+                                       LMUserBook::IsEarlierState(file, book));
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
 /// There is nothing to do about one that was left among the books. With another title, it may be another maker's book.
 bool isOlderEdition(const CLMBookFactory& factory, const QString& file, const LMLibrary::_sBook& present)
 {
@@ -89,7 +100,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
         const QString path = books[i].filePath();
         LMVolinstall::Installed installed = m_installer.InstallBook(path);
         try {
-            if (!installed.books.empty() && GiveNumber(path, installed.books.front()))
+            if (!installed.books.empty() && GiveNumber(path, installed))
                 installed = m_installer.InstallBook(path);
         } catch (const std::exception& error) {
             installed.problems += QStringLiteral("%1: %2").arg(path, QString::fromUtf8(error.what()));
@@ -119,15 +130,21 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
 }
 
 /// Formerly, two of the reader's own books could get one number, by which the library knows one of them only: the other
-/// takes a new one. Whether it did; a mere copy doesn't.
-bool CLMLibraryScanner::GiveNumber(const QString& folder, const LMLibrary::_sBook& present)
+/// takes a new one. Whether it did; a mere copy or a former state doesn't, and there is nothing to tell of it.
+bool CLMLibraryScanner::GiveNumber(const QString& folder, LMVolinstall::Installed& installed)
 {
+    const LMLibrary::_sBook& present = installed.books.front();
     if (present.CATEGORY != ebcUserBooks || !folder.startsWith(m_folders.front() + u'/'))
         return false;
     LMUserBook::CSummaryInfo book(folder);
     const QString file = book.GetDatabasePath();
-    if (LMUserBook::GetFingerprint(file) == LMUserBook::GetFingerprint(present.LOCATION))
+    if (present.LOCATION == file)
         return false;
+    if (std::ranges::any_of(m_library.FindBooksByCategory(ebcUserBooks),
+                            [&file](const LMLibrary::BookPtr& other) { return saysAll(other->LOCATION, file); })) {
+        installed.problems.clear();
+        return false;
+    }
     const lm::BookId number = m_library.CreateBookId(ebcUserBooks);
     LMUserBook::RenumberLinks(file, {{book.GetBookId(), number}});
     book.SetBookName(m_library.FreeTitle(book.GetBookName()));

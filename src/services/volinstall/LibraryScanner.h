@@ -30,7 +30,7 @@ public:
 
 private:
     LMVolinstall::Installed AddLostOwnBooks();
-    bool GiveNumber(const QString& folder, const LMLibrary::_sBook& present);
+    bool GiveNumber(const QString& folder, LMVolinstall::Installed& installed);
     bool Holds(const QString& file, const LMLibrary::_sBook& book) const;
 
     LMLibrary::CLibrary& m_library;

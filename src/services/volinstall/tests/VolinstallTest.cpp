@@ -847,6 +847,12 @@ private slots:
         LMUserBook::CLMUserBookManager book(other->LOCATION);
         const std::string text = book.GetSectionData(book.GetParentLinks().front().key).value_or("");
         QVERIFY(QString::fromStdString(text).contains(QString("/%1/").arg(std::int32_t(other->BOOKID))));
+        // A copy of the other one that still has its old number, and what the first said before, are no further books.
+        QVERIFY(write("copy of b", text.c_str()));
+        const QString first = m_library->FindBook("Thoughts")->LOCATION;
+        QVERIFY(LMUserBook::CLMUserBookManager(first).SetSectionData(1, "text and more"));
+        QCOMPARE(CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress).problems, QStringList());
+        QCOMPARE(titles(), QStringList({"Another book", "Thoughts", "Thoughts (2)"}));
     }
 
     /// Its folder has another name now, behind that of an old safety copy.
