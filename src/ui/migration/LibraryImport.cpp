@@ -312,8 +312,8 @@ public:
         if (isAnother) {
             book.BOOKID = BookId(newNumber(book));
         }
-        // Whoever wrote on in both places has to know which is which.
-        if (!present && isNumberedByLot(book) && m_library.FindBook(book.TITLE)) {
+        // Whoever wrote on in both places has to know which is which. Lists tell feeds and pages by their addresses.
+        if (!present && isNumberedByLot(book) && !isAddress(book.LOCATION) && m_library.FindBook(book.TITLE)) {
             if (book.CATEGORY == ebcUserBooks)
                 book.TITLE =
                     copyName().arg(nameOf(book), QLocale().toString(QDate::currentDate(), QLocale::ShortFormat));
