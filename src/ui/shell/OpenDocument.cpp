@@ -437,10 +437,15 @@ CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons)
                               MainWindow::tr("Your library has another one"), OkButton, lm::TaskIcon::information);
     const LMLibrary::_sBook& book = installed.books.front();
     CLMDocBase* const document = OpenBookById(book.BOOKID);
-    // He may want to send it back with what he writes.
-    if (document && book.CATEGORY == ebcUserBooks && !isIn(path, book.LOCATION))
-        lm::sayInStatusBar(*MainWindow::get(), MainWindow::tr("What you write here stands in your library's copy, %1")
-                                                   .arg(QFileInfo(book.LOCATION).path()));
+    // He may want to send it back with what he writes, or take out the stick that it lies on.
+    const QString folder = QFileInfo(book.LOCATION).path();
+    const bool isCopy = !isIn(path, book.LOCATION);
+    const bool isElsewhere = !folder.startsWith(LM::services().m_paths.GetBooksFolder() + u'/');
+    if (document && book.CATEGORY == ebcUserBooks && (isCopy || isElsewhere))
+        lm::sayInStatusBar(*MainWindow::get(),
+                           (isCopy ? MainWindow::tr("What you write here stands in your library's copy, %1")
+                                   : MainWindow::tr("What you write here stands only in %1"))
+                               .arg(folder));
     return document;
 }
 
