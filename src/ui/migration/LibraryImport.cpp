@@ -336,6 +336,9 @@ public:
         throw std::runtime_error(reason.toStdString());
     }
 
+    /// What the reader has to know of books that came damaged.
+    const QStringList& damage() const { return m_damage; }
+
     /// Its file lies nowhere any longer.
     bool isMissing(const _sBook& book) const { return !isAddress(book.LOCATION) && find(book.LOCATION).isEmpty(); }
 
@@ -485,7 +488,7 @@ private:
     static QString copyName() { return tr("%1 (imported %2)"); }
 
     /// Where the book's own main file lies now, which may be in the place of a `former` one.
-    QString bring(const _sBook& book, std::int32_t oldNumber, const GoesOn& goesOn, const QString& former) const
+    QString bring(const _sBook& book, std::int32_t oldNumber, const GoesOn& goesOn, const QString& former)
     {
         const QString& location = book.LOCATION;
         const QString file = find(location);
@@ -509,6 +512,8 @@ private:
         const QString copy = workshop.folder() + u'/' + QFileInfo(target).fileName();
         isFolder ? copyFolder(original, copy, goesOn) : copyFile(original, copy, goesOn);
         const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
+        if (book.CATEGORY == ebcUserBooks) // opened once more, it is whole
+            tellDamage(copy + inFolder, target + inFolder);
         check(copy + inFolder);
         writeNumber(book, oldNumber, copy);
         workshop.flush();
@@ -519,6 +524,13 @@ private:
         }
         shareLikeFolder(target);
         return target + inFolder;
+    }
+
+    void tellDamage(const QString& copy, const QString& target)
+    {
+        QString damage = LMUserBook::CLMUserBookManager(copy).GetDamage();
+        if (!damage.isEmpty())
+            m_damage += damage.replace(followLinks(copy), target);
     }
 
     /// Whatever the catalogues say. A file that can't be read is no loss.
@@ -602,6 +614,7 @@ private:
     std::map<std::uint32_t, std::uint32_t> m_folders;
     std::map<std::int32_t, std::int32_t> m_given; ///< new numbers, by those there
     std::set<std::int32_t> m_come;                ///< books here that are, or will be, as they were there
+    QStringList m_damage;
 };
 
 /// Opens a copy, as the file has to stay as it is.
@@ -757,6 +770,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             fail(book.TITLE, error);
         }
     }
+    for (const QString& damage : import.damage())
+        part.problems.push_back(damage);
     for (const std::int32_t number : stale) // notes on its new items would stand at those that are written here next
         part.numbers.erase(number);
     return part;

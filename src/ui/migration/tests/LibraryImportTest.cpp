@@ -458,6 +458,38 @@ private slots:
         }
     }
 
+    void whatADamagedOwnBookHasLostIsTold()
+    {
+        const QString file = makeOwnBook(path("stick/own"), "Sunday").GetDatabasePath();
+        const auto write = [&file] {
+            LMUserBook::CLMUserBookManager book(file);
+            QVERIFY(book.Change([&book] {
+                for (int i = 0; i < 60; ++i)
+                    book.SetSectionData(book.InsertSection(0, "More"), std::string(2000, 'x'));
+                return true;
+            }));
+        };
+        const auto import = [this] { return lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all); };
+        write();
+        QCOMPARE(import().came.size(), 1u);
+        const QString whole = m_library->FindBooksByCategory(ebcUserBooks).front()->LOCATION;
+        const QString text = LMUserBook::GetFingerprint(whole);
+
+        write();
+        const QByteArray half = lm::readFile(file).first(QFileInfo(file).size() / 2);
+        lm::writeFile(file, half);
+        const lm::ImportPart part = import();
+        QCOMPARE(part.came, std::vector<QString>{importedSermons()});
+        QCOMPARE(part.problems.size(), 1u);
+        const QFileInfo here(m_library->FindBook(importedSermons())->LOCATION);
+        const QString kept = here.dir().entryList({"KD4.udf.damaged-*"}).value(0);
+        QVERIFY(!kept.isEmpty());
+        QVERIFY2(part.problems[0].contains(here.filePath()) && part.problems[0].contains(kept),
+                 qPrintable(part.problems[0]));
+        QCOMPARE(LMUserBook::GetFingerprint(whole), text);
+        QCOMPARE(lm::readFile(file), half);
+    }
+
     void anOwnBookOnADiskThatIsOutKeepsItsPlace()
     {
         const QString mine = makeOwnBook(path("stick/own"), "My lesson").GetDatabasePath();
