@@ -100,7 +100,8 @@ void Commands::update()
         const Command* const command = find(id);
         const bool isSwitch = command && command->isChecked;
         action->setEnabled(command && (!command->isEnabled || command->isEnabled()));
-        action->setCheckable(isSwitch);
+        if (command) // else screen readers go on calling its button what it was without one
+            action->setCheckable(isSwitch);
         action->setChecked(isSwitch && command->isChecked());
     }
     emit updated();
