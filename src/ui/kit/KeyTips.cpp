@@ -114,16 +114,23 @@ void KeyTips::add(QWidget* widget, QRect place, const QString& caption, std::fun
     m_tips.push_back({*key, label, std::move(act)});
 }
 
-/// The page of a folded ribbon is a window of its own, and so is a dock that floats.
+/// The page of a folded ribbon is a window of its own, and so is a group that opens from its button.
+bool KeyTips::isOpened(const QWidget* popup) const
+{
+    return popup == m_ribbon->m_pages || qobject_cast<const RibbonGroup*>(popup->parentWidget());
+}
+
+/// A dock that floats, too.
 bool KeyTips::isAnswered(const QWidget* window) const
 {
     const bool isDock = qobject_cast<const QDockWidget*>(window) && window->parentWidget() == m_ribbon->window();
-    return m_ribbon->isVisible() && (window == m_ribbon->window() || window == m_ribbon->m_pages || isDock);
+    return m_ribbon->isVisible() && (window == m_ribbon->window() || isOpened(window) || isDock);
 }
 
 void KeyTips::showTabs()
 {
     hide();
+    closePopups(); // the page of a folded ribbon, or a group
     m_isOnPage = false;
     if (const QWidget* const other = QApplication::activeWindow();
         other && other != m_ribbon->window() && other != m_ribbon->m_pages) {
@@ -143,9 +150,13 @@ void KeyTips::showTabs()
     QTabBar* const tabs = m_ribbon->m_tabs;
     for (int i = 0; i < tabs->count(); ++i) {
         add(tabs, tabs->tabRect(i), tabs->tabText(i), [this, tabs, i] {
+            const bool isHeard = tabs->currentIndex() == i;
             tabs->setCurrentIndex(i);
             m_ribbon->openPage();
             showPage();
+            tellFocus(tabs, i);
+            if (isHeard) // they say nothing twice
+                say(QObject::tr("commands"));
         });
     }
     for (auto* const button : m_ribbon->findChildren<RibbonButton*>()) {
@@ -163,42 +174,61 @@ void KeyTips::showPage()
 {
     hide();
     m_isOnPage = true;
-    for (auto* const widget : m_ribbon->m_pages->currentWidget()->findChildren<QWidget*>()) {
-        if (!widget->isVisible() || widget->focusPolicy() == Qt::NoFocus)
+    const auto groups = m_ribbon->m_pages->currentWidget()->findChildren<RibbonGroup*>();
+    for (RibbonGroup* const group : groups)
+        for (auto* const widget : group->m_content->findChildren<QWidget*>())
+            if (widget->isVisibleTo(group->m_content) && widget->focusPolicy() != Qt::NoFocus)
+                addCommand(*group, widget);
+    // Behind all others: those are known by heart, also where a narrow window has no room for them.
+    for (RibbonGroup* const group : groups) {
+        if (!group->isCollapsed())
             continue;
-        QString caption;
-        std::function<void()> act = [this, widget] {
-            hide();
-            widget->setFocus(Qt::ShortcutFocusReason);
-        };
-        if (auto* const button = qobject_cast<RibbonButton*>(widget)) {
-            caption = button->action()->iconText();
-            act = [this, button] {
-                hide();
-                // The menu of a split button begins with what the button does.
-                if (button->hasMenu()) {
-                    button->openMenu();
-                    return closePopups(); // a folded ribbon, also when nothing was chosen
-                }
-                leave();                      // first, since what it opens gets the keys
-                m_ribbon->m_pages->repaint(); // some commands take a while, and he would press the letter again
-                button->click();
-            };
-        } else if (auto* const box = qobject_cast<QCheckBox*>(widget)) {
-            caption = box->text();
-            act = [this, box] {
-                hide();
-                m_ribbon->m_tabs->setFocus(); // and from there to the pane, if it opens one
-                box->click();
-                if (m_ribbon->m_pages->isWindow()) // of a folded ribbon
-                    m_ribbon->m_pages->close();
-            };
-        } else if (qobject_cast<QToolButton*>(widget) || qobject_cast<QComboBox*>(widget->parentWidget())) {
-            continue;
-        }
-        add(widget, widget->rect(), caption, std::move(act));
+        add(group->m_button, group->m_button->rect(), group->m_button->text(), [this, group] {
+            group->open();
+            showPage();
+            tellFocus(group->m_popup);
+        });
     }
-    tellFocus(m_ribbon->m_tabs, m_ribbon->currentTab());
+}
+
+void KeyTips::addCommand(RibbonGroup& group, QWidget* widget)
+{
+    const auto open = [&group] {
+        if (group.isCollapsed())
+            group.open();
+    };
+    QString caption;
+    std::function<void()> act = [this, open, widget] {
+        hide();
+        open();
+        widget->setFocus(Qt::ShortcutFocusReason);
+    };
+    if (auto* const button = qobject_cast<RibbonButton*>(widget)) {
+        caption = button->action()->iconText();
+        act = [this, open, button] {
+            hide();
+            // The menu of a split button begins with what the button does.
+            if (button->hasMenu()) {
+                open();
+                button->openMenu();
+                return closePopups(); // a folded ribbon, also when nothing was chosen
+            }
+            leave();                      // first, since what it opens gets the keys
+            m_ribbon->m_pages->repaint(); // some commands take a while, and he would press the letter again
+            button->click();
+        };
+    } else if (auto* const box = qobject_cast<QCheckBox*>(widget)) {
+        caption = box->text();
+        act = [this, box] {
+            hide();
+            m_ribbon->m_tabs->setFocus(); // and from there to the pane, if it opens one
+            box->click();
+            closePopups();
+        };
+    } else if (qobject_cast<QToolButton*>(widget) || qobject_cast<QComboBox*>(widget->parentWidget())) {
+        return;
+    }
+    add(widget, widget->rect(), caption, std::move(act));
 }
 
 void KeyTips::hide()
@@ -216,19 +246,24 @@ bool KeyTips::press(int key, const QString& text)
     const QString letter = text.toUpper();
     const auto tip = std::ranges::find_if(m_tips, [&](const Tip& each) { return letter == each.key; });
     if (key == Qt::Key_Escape) {
-        closePopups(); // the page of a folded ribbon
-        m_isOnPage ? showTabs() : hide();
+        if (m_isOnPage) {
+            showTabs();
+            say(QObject::tr("tabs"));
+        } else {
+            hide();
+        }
     } else if (tip != m_tips.end()) {
         // It may end all tips, itself among them.
         const std::function<void()> act = tip->act;
         act();
     } else if (key == Qt::Key_Tab || key == Qt::Key_Down || key == Qt::Key_Left || key == Qt::Key_Right) {
         // Who doesn't see the letters goes from one command to the next.
-        QTabBar* const tabs = m_ribbon->m_tabs;
-        tabs->setFocus();
+        QWidget* const popup = QApplication::activePopupWidget();
+        QWidget* const start = popup && popup != m_ribbon->m_pages ? popup : m_ribbon->m_tabs;
+        start->setFocus();
         hide();
         QKeyEvent step(QEvent::KeyPress, key == Qt::Key_Down ? int(Qt::Key_Tab) : key, Qt::NoModifier);
-        QCoreApplication::sendEvent(tabs, &step);
+        QCoreApplication::sendEvent(start, &step);
         return true;
     } else if (QAccessible::isActive() && !letter.isEmpty() && letter.front().isPrint() &&
                (!m_sinceMissed.isValid() || m_sinceMissed.hasExpired(typingTime))) {
@@ -315,7 +350,7 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         // A dialog that stays open has letters of its own behind Alt, but nothing behind F10.
         const bool isBeside = isF10 && m_ribbon->isVisible() && window->parentWidget() == m_ribbon->window() &&
                               !QApplication::activeModalWidget();
-        const bool isHere = (isAnswered(window) || isBeside) && (!popup || popup == m_ribbon->m_pages);
+        const bool isHere = (isAnswered(window) || isBeside) && (!popup || isOpened(popup));
         if (!isHere || m_altAlone)
             return false;
         if (isF10) {

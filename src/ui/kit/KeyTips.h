@@ -15,6 +15,7 @@ namespace lm
 {
 
 class Ribbon;
+class RibbonGroup;
 
 /// Keyboards for Greek or Russian have other letters. The Latin ones are where they are in most countries.
 QString latinLetterOf(const QKeyEvent& key);
@@ -39,9 +40,11 @@ private:
         std::function<void()> act;
     };
 
+    bool isOpened(const QWidget* popup) const;
     bool isAnswered(const QWidget* window) const;
     void showTabs();
     void showPage();
+    void addCommand(RibbonGroup& group, QWidget* widget);
     void hide();
     /// Alt, or F10, shows the letters and takes them away.
     void switchOver();

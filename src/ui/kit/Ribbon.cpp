@@ -136,6 +136,7 @@ RibbonGroup::RibbonGroup(const QString& title, QAction* options, QWidget* parent
     auto* const popupLayout = makeRow(m_popup, 0);
     popupLayout->setContentsMargins(look::tight, look::tight, look::tight, look::tight);
     m_popup->setObjectName(QStringLiteral("ribbonPopup"));
+    m_popup->setAccessibleName(title);
     m_popup->setAttribute(Qt::WA_StyledBackground);
     m_popup->installEventFilter(this);
 

@@ -53,6 +53,7 @@ public:
     static constexpr int collapsed = 4;
     int widthAt(int level);
     void setLevel(int level);
+    bool isCollapsed() const { return m_level == collapsed; }
 
 protected:
     bool eventFilter(QObject* popup, QEvent* event) override;
@@ -60,6 +61,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    friend class KeyTips;
+
     struct Item {
         QWidget* widget; ///< null for a separator
         bool isTall;

@@ -216,6 +216,32 @@ private slots:
         QCOMPARE(chosen.size(), 2);
     }
 
+    /// Also in a group that has room for one button only, whether it was opened or not.
+    void lettersStayTheSameInNarrowWindows()
+    {
+        RibbonPage* const page = m_ribbon->addTab(QStringLiteral("Panes"));
+        auto* const library = new QAction(QStringLiteral("Library of the whole house"), m_window.get());
+        page->addGroup(QStringLiteral("Lists"))->addCheckBox(library);
+        auto* const close = new QAction(QStringLiteral("Close"), m_window.get());
+        page->addGroup(QStringLiteral("Windows"))->addButton(close);
+        const QSignalSpy chosen(library, &QAction::triggered);
+        for (const int width : {1200, 100}) {
+            m_window->resize(width, 300);
+            QTRY_COMPARE(m_window->width(), width);
+            for (const Qt::Key key : {Qt::Key_F10, Qt::Key_P, Qt::Key_L})
+                QTest::keyClick(m_window.get(), key);
+        }
+        QCOMPARE(chosen.size(), 2);
+
+        for (const Qt::Key key : {Qt::Key_F10, Qt::Key_P, Qt::Key_I})
+            QTest::keyClick(m_window.get(), key);
+        QWidget* const group = QApplication::activePopupWidget();
+        QVERIFY(group);
+        QTest::keyClick(group, Qt::Key_L);
+        QCOMPARE(chosen.size(), 3);
+        QVERIFY(!group->isVisible());
+    }
+
     void worksByKeysThatAScreenReaderHearsFirst()
     {
         const QSignalSpy chosen(m_copy, &QAction::triggered);
