@@ -17,6 +17,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QToolBar>
+#include <QWebEngineHistory>
 
 using namespace lm;
 
@@ -84,6 +85,10 @@ CLMDrpDoc::CLMDrpDoc(ReadingPlanWindow* window, LM::CLMGlobalObjects& services)
     connect(window->page(), &CLMHtmlView::linkClicked, this, &CLMDrpDoc::FollowLink);
     connect(window->page(), &CLMHtmlView::linkRested, this,
             [this](const QString& address) { ShowLinkHoverInfo(this, GetLinkTarget(address)); });
+    connect(window->page(), &CLMHtmlView::loadFinished, this, [this](bool isLoaded) {
+        if (isLoaded && std::exchange(m_isNewSchedule, false))
+            m_window->page()->history()->clear();
+    });
     // Some of what is chosen for one plan holds for all.
     connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::planChanged, this, &CLMDrpDoc::OpenActivePlan);
     connect(services.m_plans.get(), &LMDRP::CLMPlanDatabase::opened, this, &CLMDrpDoc::OpenActivePlan);
@@ -138,6 +143,7 @@ void CLMDrpDoc::LoadPlan(const LMDRP::_sPlan& plan)
 {
     m_plan = plan.PKID;
     m_bible = defaultBible();
+    m_isNewSchedule = true;
     SetTitle(tr("Daily Reading - %1").arg(QString::fromStdString(plan.NAME)));
     m_window->schedule()->FillPlan(plan);
 }

@@ -89,4 +89,5 @@ private:
     lm::ReadingPlanWindow* m_window;
     std::uint32_t m_plan = 0;
     lm::BookId m_bible; ///< the default one when the plan was loaded
+    bool m_isNewSchedule = false; ///< its first reading is to come; the way back leads to no other schedule
 };

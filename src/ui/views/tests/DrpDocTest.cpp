@@ -7,6 +7,7 @@
 #include "libraryui/plans/DrpTree.h"
 #include "libraryui/plans/ReadingPlans.h"
 #include "locations/BookLocation.h"
+#include "locations/DateLocation.h"
 #include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"
 #include "shell/CommandIds.h"
@@ -83,6 +84,28 @@ private slots:
         schedule->chooseItem(*next);
         QTRY_VERIFY(page->GetURL() != today);
         QVERIFY(m_program->commands().action(markReadCommand)->isEnabled());
+    }
+
+    /// Else another plan's text would stand under this one's name, day and tick.
+    void theWayBackLeadsToNoOtherPlan()
+    {
+        ActivatePlan(*services().m_plans->GetPlan(psalms));
+        const auto* const document = m_program->documents().find<CLMDrpDoc>();
+        const auto* const page = FindDocView<CLMHtmlView>(document);
+        QTRY_VERIFY(page->GetURL().find("drp") != std::string::npos && !page->IsLoading());
+        const std::string psalm = page->GetURL();
+        ActivatePlan(*services().m_plans->GetPlan(newTestament));
+        QTRY_VERIFY(page->GetURL() != psalm && !page->IsLoading());
+        const QAction* const back = m_program->commands().action(backCommand);
+        QTRY_VERIFY(!back->isEnabled());
+
+        const std::string gospel = page->GetURL();
+        FindDocView<CLMDrpTree>(document)->OnSync(
+            std::make_shared<CLMDateLocation>(QDate::currentDate().addDays(1)), true);
+        QTRY_VERIFY(page->GetURL() != gospel && !page->IsLoading());
+        QTRY_VERIFY(back->isEnabled());
+        m_program->commands().run(backCommand);
+        QTRY_COMPARE(page->GetURL(), gospel);
     }
 
     void behindItsLastDayAPlanSaysThatItHasEnded()
