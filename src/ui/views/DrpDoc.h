@@ -88,6 +88,6 @@ private:
     LM::CLMGlobalObjects& m_services;
     lm::ReadingPlanWindow* m_window;
     std::uint32_t m_plan = 0;
-    lm::BookId m_bible; ///< the default one when the plan was loaded
+    lm::BookId m_bible;           ///< the default one when the plan was loaded
     bool m_isNewSchedule = false; ///< its first reading is to come; the way back leads to no other schedule
 };

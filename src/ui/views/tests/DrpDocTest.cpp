@@ -100,8 +100,8 @@ private slots:
         QTRY_VERIFY(!back->isEnabled());
 
         const std::string gospel = page->GetURL();
-        FindDocView<CLMDrpTree>(document)->OnSync(
-            std::make_shared<CLMDateLocation>(QDate::currentDate().addDays(1)), true);
+        FindDocView<CLMDrpTree>(document)->OnSync(std::make_shared<CLMDateLocation>(QDate::currentDate().addDays(1)),
+                                                  true);
         QTRY_VERIFY(page->GetURL() != gospel && !page->IsLoading());
         QTRY_VERIFY(back->isEnabled());
         m_program->commands().run(backCommand);
