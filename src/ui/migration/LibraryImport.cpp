@@ -617,24 +617,40 @@ private:
     QStringList m_damage;
 };
 
-/// Opens a copy, as the file has to stay as it is.
-QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& folder)
+void enterOwnBooks(CLibrary& library, const QString& folder)
+{
+    for (const QString& book : findOwnBooks(folder)) {
+        const LMUserBook::CSummaryInfo header(book);
+        if (!library.FindRemovedBook(header.GetBookId()))
+            library.AddBook(
+                {0, header.GetBookId(), 0, header.GetBookName(), header.GetDatabasePath(), "", 0, ebcUserBooks});
+    }
+}
+
+/// Opens a copy, as the file has to stay as it is. The answer is what the reader has to know; where nothing can come,
+/// `old` isn't open.
+QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& folder, const CLMAppPaths& paths)
 {
     if (QFileInfo(catalogue).isDir()) {
         old.Open(QStringLiteral(":memory:"));
-        for (const QString& book : findOwnBooks(catalogue)) {
-            const LMUserBook::CSummaryInfo header(book);
-            old.AddBook(
-                {0, header.GetBookId(), 0, header.GetBookName(), header.GetDatabasePath(), "", 0, ebcUserBooks});
-        }
+        enterOwnBooks(old, catalogue);
         return {};
     }
     const QString copy = folder + QStringLiteral("/lib.db3");
     if (!copyDatabase(catalogue, copy))
         return tr("%1 can't be read, or there is no room for a copy of it in %2.").arg(catalogue, QDir::tempPath());
-    if (QFileInfo(copy).size() == 0 || old.Open(copy) == CLibrary::State::notACatalogue)
-        return tr("%1 is no library of Lanternist, or it is damaged.").arg(catalogue);
-    return old.GetProblem().replace(copy, catalogue);
+    if (QFileInfo(copy).size() > 0 && old.Open(copy) != CLibrary::State::notACatalogue)
+        return old.GetProblem().replace(copy, catalogue);
+    // The books lie there still.
+    if (!CLibrary::Rescue(copy).isEmpty() && old.Open(copy) == CLibrary::State::created)
+        enterOwnBooks(old, QFileInfo(catalogue).dir().filePath(QFileInfo(paths.GetBooksFolder()).fileName()));
+    if (!old.GetBooks().empty())
+        return tr("%1 is damaged. The books that can still be read in it came, and those of your own that lie beside "
+                  "it. If others are missing, copy their files into your books folder, %2, and choose \"Re-scan "
+                  "library folder\" in the menu of \"Bibles\".")
+            .arg(catalogue, paths.GetBooksFolder());
+    old.Close();
+    return tr("%1 is no library of Lanternist, or it is damaged.").arg(catalogue);
 }
 
 } // namespace
@@ -658,11 +674,11 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     const QString problem = !library.GetRefusal().isEmpty() ? library.GetRefusal()
                             : QFileInfo(catalogue) == QFileInfo(paths.GetLibraryFile())
                                 ? tr("%1 is the library that you have open.").arg(catalogue)
-                                : openCatalogue(old, catalogue, folder.path());
-    if (!problem.isEmpty()) {
+                                : openCatalogue(old, catalogue, folder.path(), paths);
+    if (!problem.isEmpty())
         part.problems.push_back(problem);
+    if (!old.isOpen())
         return part;
-    }
 
     BookImport import(old, catalogue, library, factory, paths);
     const std::vector<BookPtr> books = old.GetBooks();
@@ -783,7 +799,8 @@ std::map<std::int32_t, std::int32_t> findBookNumbers(const QString& catalogue, C
     const QTemporaryDir folder;
     CLibrary old;
     std::map<std::int32_t, std::int32_t> numbers;
-    if (!openCatalogue(old, catalogue, folder.path()).isEmpty())
+    openCatalogue(old, catalogue, folder.path(), paths);
+    if (!old.isOpen())
         return numbers;
     BookImport import(old, catalogue, library, factory, paths);
     for (const BookPtr& book : old.GetBooks()) {

@@ -874,6 +874,22 @@ private slots:
         QVERIFY(m_library->GetBooks().empty());
     }
 
+    void booksBesideADamagedCatalogueCome()
+    {
+        makeOwnBook(path("disk/shared/books/own"), "Sunday");
+        const QString catalogue = path("disk/shared/lib.db3");
+        const QByteArray whole = lm::readFile(catalogue);
+        for (const qsizetype size : {whole.size() / 2, qsizetype(0)}) {
+            lm::writeFile(catalogue, whole.first(size));
+            const lm::ImportPart part = import();
+            QVERIFY2(part.problems.front().contains(catalogue), qPrintable(part.problems.front()));
+            QCOMPARE(lm::readFile(catalogue), whole.first(size));
+            const auto books = m_library->FindBooksByCategory(ebcUserBooks);
+            QCOMPARE(books.size(), 1u);
+            QCOMPARE(textOf(books[0]->LOCATION), "Sunday");
+        }
+    }
+
     void whyABackupCantBeReadIsSaid()
     {
         const QString backup = path("Annotations 2026.db3");
