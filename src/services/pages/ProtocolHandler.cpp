@@ -126,8 +126,7 @@ void CLMProtocolHandler::SetSources(const lm::PageSources& sources)
         target->SetContent(std::make_shared<CLMSimpleContent>());
         return BuildBookInfoPage(*target, sources.library, m_books);
     });
-    serve<CLMRssLocation>(
-        [=](const auto& item) { return BuildRssItemPage(item.GetItem(), CLMRssFeedStore(sources.userData)); });
+    serve<CLMRssLocation>([=](const auto& item) { return BuildRssItemPage(item, CLMRssFeedStore(sources.userData)); });
     serve<CLMSearchLocation>([=, this](const auto& hit) {
         return hit.GetBookId() ? GetBookPage(hit.GetBookId(), hit)
                                : BuildAnnotationPage(hit, sources.notes, sources.runs);

@@ -41,11 +41,11 @@ CLMMemBufPtr BuildAnnotationPage(const CLMSearchLocation& place, const CLMAnnota
     return lm::makePage(MarkHits(text, place, runs).toStdString());
 }
 
-CLMMemBufPtr BuildRssItemPage(std::int32_t id, const CLMRssFeedStore& feeds)
+CLMMemBufPtr BuildRssItemPage(const CLMRssLocation& place, const CLMRssFeedStore& feeds)
 {
-    if (id < 0)
+    const CLMRssItem item = feeds.GetItemById(place.GetFeed(), place.GetItem());
+    if (item.PKID < 0)
         return std::make_shared<CLMMemBuf>("<html><body></body></html>");
-    const CLMRssItem item = feeds.GetItemById(id);
     lm::TemplateValues values;
     values.set("TITLE", lm::toHtml(item.title));
     const QDateTime time = item.published();

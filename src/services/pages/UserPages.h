@@ -2,10 +2,9 @@
 
 #include "base/MemBuf.h"
 
-#include <cstdint>
-
 class CLMAnnotationStore;
 class CLMRssFeedStore;
+class CLMRssLocation;
 class CLMSearchLocation;
 namespace lm
 {
@@ -19,4 +18,4 @@ CLMMemBufPtr BuildAnnotationPage(const CLMSearchLocation& note, const CLMAnnotat
                                  const lm::SearchRuns& runs);
 
 /// An item of a feed, whose text is HTML that nobody has checked: the head of the page forbids its scripts.
-CLMMemBufPtr BuildRssItemPage(std::int32_t item, const CLMRssFeedStore& feeds);
+CLMMemBufPtr BuildRssItemPage(const CLMRssLocation& place, const CLMRssFeedStore& feeds);

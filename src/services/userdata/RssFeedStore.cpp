@@ -143,11 +143,12 @@ QString CLMRssFeedStore::store(const std::optional<lm::Feed>& feed)
     return isStored ? QString() : GetProblem();
 }
 
-CLMRssItem CLMRssFeedStore::GetItemById(std::int32_t item) const
+CLMRssItem CLMRssFeedStore::GetItemById(std::string_view url, std::int32_t item) const
 {
     const std::vector<CLMRssItem> found = read([&](Connection& database) {
-        sqlite3_statement statement(database, itemColumns + "where PKID = ? and not REMOVED");
-        return readItems(statement.bind_all(item).execute_reader());
+        sqlite3_statement statement(database, itemColumns + "where PKID = ? and not REMOVED and "
+                                                            "CHANNELID = (select PKID from RSSCHANNEL where URL = ?)");
+        return readItems(statement.bind_all(item, url).execute_reader());
     });
     return found.empty() ? CLMRssItem() : found.front();
 }

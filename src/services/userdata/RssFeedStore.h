@@ -60,8 +60,8 @@ public:
     /// The feed holds more than anybody reads, and only its beginning was stored.
     bool IsCut() const { return m_isCut; }
 
-    /// Of any feed. An empty item when there is none.
-    CLMRssItem GetItemById(std::int32_t item) const;
+    /// Of any feed. An empty item when that has none of this number: a window may remember one of an earlier file.
+    CLMRssItem GetItemById(std::string_view url, std::int32_t item) const;
     bool MarkItemRead(std::int32_t item);
     /// They don't come back with the next refresh.
     bool DeleteItem(std::int32_t item);

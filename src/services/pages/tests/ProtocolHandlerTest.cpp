@@ -104,10 +104,12 @@ void ProtocolHandlerTest::pageOfAddress_data()
         {"one <i><font style=", ">two</font></i>"});
     row("note of a search that is forgotten", MakeSearchUrl(lm::RunKey(8), lm::BookId(0), note), {"one <i>two</i>"});
 
-    row("feed item", MakeRssUrl("u", addFeedItem()),
+    const std::int32_t item = addFeedItem();
+    row("feed item", MakeRssUrl("u", item),
         {"img-src lm: data: http: https:", "News", "Monday</p>\n<b>Some</b>",
          "href=\"http://x/?a&quot;&gt;&lt;script&gt;\""});
     row("no feed item", MakeRssUrl("u", -1), {"<html><body></body></html>"});
+    row("item of another feed", MakeRssUrl("v", item), {"<html><body></body></html>"});
 
     row("book that can be opened", MakePropertiesUrl(book),
         {"<b>Small &amp; Co</b>", "KJV", "A. Writer", "Verse", "0x00128001", "-32767", "18", "Bibles", "1212417.text"});

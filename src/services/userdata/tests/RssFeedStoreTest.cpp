@@ -48,8 +48,8 @@ private slots:
         m_store = std::make_unique<CLMRssFeedStore>(path());
         QCOMPARE(refresh("daily"), QString());
         QCOMPARE(titles(), QStringList({"b (read)", "c", "d"}));
-        QCOMPARE(m_store->GetItemById(b).title, "b");
-        QCOMPARE(m_store->GetItemById(999).PKID, -1);
+        QCOMPARE(m_store->GetItemById(m_store->GetChannel().url, b).title, "b");
+        QCOMPARE(m_store->GetItemById("another", b).PKID, -1);
 
         m_store->SetTimes(0min, -1h); // everything is old
         QCOMPARE(refresh("daily"), QString());

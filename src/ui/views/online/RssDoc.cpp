@@ -274,7 +274,8 @@ void CLMRssReportDoc::ShowItem(std::int32_t item)
 QString CLMRssReportDoc::GetFullArticle() const
 {
     const std::optional<std::int32_t> item = m_view->GetSelectedItem();
-    const QString link = item ? QString::fromStdString(m_feeds.GetItemById(*item).link) : QString();
+    const QString link =
+        item ? QString::fromStdString(m_feeds.GetItemById(m_feeds.GetChannel().url, *item).link) : QString();
     return isOutsideAddress(link) ? link : QString();
 }
 
