@@ -233,7 +233,8 @@ Workbook readWorkbook(const QString& path)
 {
     CLMXMLData file;
     if (!file.LoadXml(readFile(path)) || GetXmlNodeName(file.GetRoot()) != u"Workbook")
-        throw FileError(path, QObject::tr("it is no workbook"));
+        throw FileError(path, QObject::tr("it is damaged, or no workbook. Answers that you have written are kept: "
+                                          "they are there again with a whole file in its place"));
     Workbook workbook{path,
                       GetXmlAttribute(file.GetRoot(), QStringLiteral("Title")),
                       GetXmlAttribute(file.GetRoot(), QStringLiteral("About")),
@@ -256,7 +257,8 @@ std::vector<Workbook> listWorkbooks()
         for (const QFileInfo& file : QDir(folder).entryInfoList({QStringLiteral("*.wbk")}, QDir::Files)) {
             try {
                 workbooks.push_back(readWorkbook(file.filePath()));
-            } catch (const FileError&) {
+            } catch (const FileError&) { // whoever opens it reads why
+                workbooks.push_back({file.filePath(), file.completeBaseName(), {}, {}});
             }
         }
     }

@@ -101,8 +101,10 @@ CLMWorkbookSelectDialog::CLMWorkbookSelectDialog(QWidget* parent)
         const std::vector<QString> answers = readAnswers(workbook);
         const auto done = std::ranges::count_if(answers, [](const QString& text) { return !text.isEmpty(); });
         const QString name = nameAmong(m_workbooks, workbook);
-        auto* const item =
-            new QListWidgetItem(tr("%1\n%2 of %3 answered").arg(name).arg(done).arg(workbook.questions.size()), m_list);
+        const QString state = workbook.questions.empty()
+                                  ? tr("Can't be opened")
+                                  : tr("%1 of %2 answered").arg(done).arg(workbook.questions.size());
+        auto* const item = new QListWidgetItem(name + u'\n' + state, m_list);
         item->setToolTip(workbook.about);
     }
     m_list->setFont(treeFont());

@@ -296,6 +296,23 @@ private slots:
         }
     }
 
+    void answersToADamagedWorkbookAreSeenWithAWholeOne()
+    {
+        const QString path = CLMAppPaths().GetWorkbooksFolder() + "/0.wbk";
+        const QByteArray whole = lm::readFile(lm::listWorkbooks().front().path);
+        lm::writeFile(path, whole);
+        std::vector<QString> answers = lm::readAnswers(lm::readWorkbook(path));
+        answers[0] = "Bread";
+        QVERIFY(lm::writeAnswers(lm::readWorkbook(path), answers));
+        lm::writeFile(path, whole.first(whole.size() / 2));
+        const lm::Workbook damaged = lm::listWorkbooks().front();
+        QCOMPARE(damaged.path, path);
+        QVERIFY(damaged.questions.empty() && lm::readAnswers(damaged).empty());
+        lm::writeFile(path, whole);
+        QCOMPARE(lm::readAnswers(lm::readWorkbook(path)), answers);
+        QVERIFY(QFile::remove(path));
+    }
+
     void answersAreKeptHoweverItsWindowEnds()
     {
         QWidget window;
