@@ -54,10 +54,15 @@ void CLMDownload::Stop::operator()(QNetworkReply* reply) const
     reply->deleteLater();
 }
 
+bool CLMDownload::CanStart(const QUrl& url)
+{
+    return url.isValid() && (url.scheme() == QLatin1String("http") || url.scheme() == QLatin1String("https"));
+}
+
 void CLMDownload::Start(const QUrl& url, const QString& file)
 {
     Abort();
-    if (!url.isValid() || (url.scheme() != QLatin1String("http") && url.scheme() != QLatin1String("https")))
+    if (!CanStart(url))
         return end(tr("%1 is no address of the web.").arg(url.toDisplayString()));
     if (!file.isEmpty()) {
         m_file = std::make_unique<QSaveFile>(file);

@@ -22,6 +22,8 @@ class CLMDownload : public QObject
 public:
     explicit CLMDownload(DownloadLimits limits = {});
 
+    /// Whether it is an address of the web.
+    static bool CanStart(const QUrl& url);
     /// Forgets a download that is still running. With a file, the bytes go there and not to finished(): once all have
     /// come, they replace what it held; until then, and after any failure, it is as it was.
     void Start(const QUrl& url, const QString& file = {});

@@ -10,6 +10,7 @@
 #include "libraryui/ownbooks/NewRecord.h"
 #include "locations/InternalUrl.h"
 #include "shell/UIEvents.h"
+#include "userdata/Download.h"
 #include "userdata/RssFeedStore.h"
 
 #include <QFileDialog>
@@ -126,13 +127,15 @@ int importOutlines(xmlNode* parent, const FolderPtr& folder)
             name = GetXmlAttribute(outline, QStringLiteral("title"));
         const QString url = GetXmlAttribute(outline, QStringLiteral("xmlUrl"));
         if (url.isEmpty()) {
-            library().AddFolder(name, folder->PKID); // unless it is there
+            if (!name.isEmpty())
+                library().AddFolder(name, folder->PKID); // unless it is there
             const FolderPtr group = library().FindFolder(name, folder->PKID);
             count += importOutlines(outline, group ? group : folder);
             continue;
         }
-        const auto location = QString::fromStdString(MakeRssUrl(completeAddress(url).toStdString(), 0));
-        if (!library().FindBookByLocation(location))
+        const QString address = completeAddress(url);
+        const auto location = QString::fromStdString(MakeRssUrl(address.toStdString(), 0));
+        if (CLMDownload::CanStart(QUrl(address)) && !library().FindBookByLocation(location))
             count += addRecord(nullptr, {ebcRssFeeds, library().CreateBookId(ebcRssFeeds), name.isEmpty() ? url : name,
                                          location, folder});
     }
@@ -157,7 +160,7 @@ bool ImportFeeds(QWidget* parent)
     }
     const int count = importOutlines(body, library().GetFolderInfo(library().CategoryFolder(ebcRssFeeds)));
     ShowAppTaskDialogWithContent(parent, QStringLiteral("RSSImportSuccess"),
-                                 count == 0   ? QObject::tr("The library has all feeds of this list already.")
+                                 count == 0   ? QObject::tr("This list has no feeds that the library lacks.")
                                  : count == 1 ? QObject::tr("One feed was added to the library.")
                                               : QObject::tr("%1 feeds were added to the library.").arg(count));
     return true;
