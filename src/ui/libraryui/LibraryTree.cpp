@@ -321,20 +321,31 @@ void LibraryTree::dropEvent(QDropEvent* event)
     }
 }
 
+/// "Manual" means "A Manual Greek Lexicon", too.
+static bool hasWordMeant(const QString& title)
+{
+    qsizetype word = 0;
+    while (!ListSearch::isMeant(title.sliced(word)))
+        if ((word = title.indexOf(u' ', word) + 1) == 0)
+            return false;
+    return true;
+}
+
 /// Bibles are listed by their abbreviations, and known by their titles, too.
 void LibraryTree::keyboardSearch(const QString& typed)
 {
     Tree::keyboardSearch(typed);
-    if (!currentItem() || ListSearch::isMeant(currentItem()->text(0)))
+    if (currentItem() && ListSearch::isMeant(currentItem()->text(0)))
         return;
     const auto isInSight = [](const QTreeWidgetItem* item) {
         while ((item = item->parent()) && item->isExpanded())
             ;
         return !item;
     };
-    for (LibraryItem* const item : bookItems())
-        if (ListSearch::isMeant(item->book()->TITLE) && isInSight(item))
-            return setCurrentItem(item);
+    for (const auto isMeant : {ListSearch::isMeant, hasWordMeant})
+        for (LibraryItem* const item : bookItems())
+            if (isMeant(item->book()->TITLE) && isInSight(item))
+                return setCurrentItem(item);
 }
 
 void LibraryTree::keyPressEvent(QKeyEvent* event)

@@ -136,6 +136,13 @@ private slots:
         QCOMPARE(m_tree->chosen(), item("HB - Deutsche Hausbibel, Ed.1"));
     }
 
+    void typingLeadsToABookByAWordOfItsTitle()
+    {
+        item("Other Books")->setExpanded(true);
+        QTest::keyClicks(m_tree, "serm");
+        QCOMPARE(m_tree->chosen(), item("henry's Sermons"));
+    }
+
     void aBookWithoutTitleIsCalledByItsFile()
     {
         addBook(5, "", ebcDictionaries, id("Dictionaries"));
