@@ -13,9 +13,9 @@ bool takesText(QWidget& widget)
 {
     if (qobject_cast<QAbstractItemView*>(&widget)) // there, letters with accents look for a name, too
         return false;
-    QInputMethodQueryEvent isText(Qt::ImEnabled);
+    QInputMethodQueryEvent isText(Qt::ImEnabled | Qt::ImReadOnly);
     QCoreApplication::sendEvent(&widget, &isText);
-    return isText.value(Qt::ImEnabled).toBool();
+    return isText.value(Qt::ImEnabled).toBool() && !isText.value(Qt::ImReadOnly).toBool();
 }
 
 bool typesLetter(const QKeyEvent& key)
