@@ -194,11 +194,11 @@ QString checkOf(const QModelIndex& row)
                                                    : QObject::tr("not checked");
 }
 
-/// Of a row in a list they say by themselves whether it is checked, but not of one in a tree.
-void tellCheckInTree(const QAbstractItemView* view, const Tell& tell)
+/// Of a row in a list they say by themselves that it is checked, but not that it isn't, and of one in a tree neither.
+void tellCheckOfRow(const QAbstractItemView* view, const Tell& tell)
 {
-    if (const auto* const tree = qobject_cast<const QTreeView*>(view))
-        tellWords(checkOf(tree->currentIndex()), tell);
+    if (view && (qobject_cast<const QTreeView*>(view) || view->currentIndex().data(Qt::CheckStateRole) != Qt::Checked))
+        tellWords(checkOf(view->currentIndex()), tell);
 }
 
 void tellCheck(QAbstractItemView& view, const QAccessibleTableModelChangeEvent& change, const Tell& tell)
@@ -544,7 +544,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         const QAccessible::Id before = std::exchange(heardPage, 0);
         if (view && (event.child() < 0 || isLongToTell(*view))) {
             tellRow(*view, tell);
-            tellCheckInTree(view, tell);
+            tellCheckOfRow(view, tell);
             return followChanges(view, tell);
         }
         QAccessibleInterface* const inPage = findInPage(widget);
@@ -560,7 +560,7 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         }
         tellFocus(part, tell);
         tellChoice(widget, tell);
-        tellCheckInTree(view, tell);
+        tellCheckOfRow(view, tell);
         return followChanges(widget, tell);
     }
     case QAccessible::ValueChanged:

@@ -308,7 +308,9 @@ void CLMLibMan::showMenu(const QPoint& position)
     QMenu menu;
     if (!m_plans || !m_plans->FillMenu(menu, m_tree->chosen()))
         FillMenu(menu);
-    if (!menu.isEmpty()) // one that nobody sees would take the next click
+    if (menu.isEmpty()) // one that nobody sees would take the next click
+        lm::say(tr("no menu"));
+    else
         menu.exec(m_tree->viewport()->mapToGlobal(position));
 }
 

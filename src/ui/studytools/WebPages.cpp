@@ -112,6 +112,8 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
         lm::say(table->horizontalHeaderItem(0)->text());
     });
     connect(remove, &QPushButton::clicked, table, [table, store] {
+        if (const QTableWidgetItem* const title = table->item(table->currentRow(), 0))
+            lm::say(tr("%1 removed").arg(title->text()));
         table->removeRow(table->currentRow());
         store();
     });
