@@ -89,7 +89,7 @@ std::string withMarkedLinks(const std::string& html)
         const std::string address = found.captured(1).toStdString();
         CLMLinkInfo info;
         info.Parse(address);
-        static const QRegularExpression lasting("^lm://(book|media|file|path|date|gmap)/");
+        static const QRegularExpression lasting("^lm://(book|media|file|path|date)/|^http://lanternist/gmap/");
         const bool isVerse = info.GetKind() == ELinkKind::Verses || info.GetKind() == ELinkKind::ZidVerse ||
                              address.starts_with("lm://bcv/");
         const bool isRaised = text.lastIndexOf(u"<sup", found.capturedStart()) > //
