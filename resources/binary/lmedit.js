@@ -9,6 +9,7 @@
 const editedText = getTextElement();
 let toldText = ""; // what the program knows
 let isTold = true;
+let lastStep = ""; // "undo" or "redo", when that was the last change
 
 const inert = document.implementation.createHTMLDocument(); // loads no pictures
 let toldPictures = new Map(); // to their numbers
@@ -34,7 +35,7 @@ function takeChange() {
     if (isTold)
         return [];
     const now = getTextToTell();
-    const change = getChange(toldText, now);
+    const change = [...getChange(toldText, now), lastStep];
     toldText = now;
     isTold = true;
     return change;
@@ -189,7 +190,7 @@ function setEditable(editable) {
     }
 }
 
-function showEditorText(html, pictures, formers = []) {
+function showEditorText(html, pictures, formers = [], takenBack = []) {
     const returnToPlace = holdReadersPlace();
     forgetChanges();
     typedLetters = -1;
@@ -197,8 +198,7 @@ function showEditorText(html, pictures, formers = []) {
     releasedReference = "";
     changedWords.selectNodeContents(document);
     dividedLists = [];
-    const known = formers.lastIndexOf(html); // he has taken back what came behind it, and may want that again
-    versions = [...formers, html, ...(known < 0 ? [] : formers.slice(known + 1))];
+    versions = [...formers, html, ...takenBack];
     version = formers.length;
     versionPictures = pictures;
     isTold = true;
@@ -223,21 +223,22 @@ function showEditorText(html, pictures, formers = []) {
 }
 
 /** The page is there; without a text it brings its own. */
-function startEditing(editable, html, pictures, formers) {
+function startEditing(editable, html, pictures, ...formers) {
     setEditable(editable);
     toldText = "";
     if (html !== null)
-        showEditorText(html, pictures, formers);
+        showEditorText(html, pictures, ...formers);
 }
 
 // ---- What changes in the text
 
 /** The program asks for it soon. */
-function noteChange(isHistory) {
+function noteChange(step) {
+    lastStep = step;
     if (!isChanged) // the first letter has come into sight, and stays there when the window gets its buttons
         readingPlace = "";
     isChanged = true;
-    if (!isHistory)
+    if (!step)
         versions.splice(version + 1); // as the engine does with what was undone
     if (isTold)
         external.TouchEditorText();
@@ -292,7 +293,7 @@ function followChange(event) {
         followSteps();
     if (isForgetting)
         return;
-    noteChange(isHistory);
+    noteChange({ historyUndo: "undo", historyRedo: "redo" }[event.inputType] ?? "");
     mendChange(event);
     if (isHistory || event.inputType.startsWith("insertFrom")) {
         showCaret();

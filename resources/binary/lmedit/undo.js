@@ -81,7 +81,7 @@ function showOtherText(name) {
     const known = toldText;
     showEditorText(next, versionPictures);
     goToDifference(before);
-    [versions, version, toldText, isTold] = [all, place, known, false];
+    [versions, version, toldText, isTold, lastStep] = [all, place, known, false, name];
     external.TouchEditorText();
     showCaret();
     tellEditorState();

@@ -532,7 +532,8 @@ void HtmlEditing::change(const QJsonArray& change)
     const int letters = countLetters(written);
     const int added = letters - countLetters(m_html.mid(start, length));
     const bool isByCommand = std::exchange(m_isCommanded, false);
-    const bool isAtOnce = isByCommand || added >= many || added <= -wholeWord;
+    const QString step = change[3].toString();
+    const bool isAtOnce = isByCommand || !step.isEmpty() || added >= many || added <= -wholeWord;
     if (isAtOnce || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines) {
         m_shown->KeepFormer();
         m_writtenAtOnce = 0;
@@ -543,6 +544,7 @@ void HtmlEditing::change(const QJsonArray& change)
     const QString before = m_html;
     m_html.replace(start, length, written);
     m_shown->Change(m_version, before, m_html);
+    m_shown->FollowStep(step);
 }
 
 /// Called when the page has told what is new. Should it have missed a knock, it gets what that was for by the next one.
@@ -600,11 +602,11 @@ void HtmlEditing::showNow(WrittenTextPtr text)
 
 QJsonArray HtmlEditing::takeText(const QJsonValue& first)
 {
-    const QStringList formers = m_shown->TakeFormers();
+    const WrittenText::Formers formers = m_shown->TakeFormers();
     m_html = m_shown->GetShortHtml();
     m_version = m_shown->GetVersion();
     return {first, m_html.isNull() ? QJsonValue() : m_html, QJsonArray::fromStringList(m_shown->GetPictures()),
-            QJsonArray::fromStringList(formers)};
+            QJsonArray::fromStringList(formers.before), QJsonArray::fromStringList(formers.takenBack)};
 }
 
 // --- pages

@@ -53,6 +53,7 @@ struct Former {
     QString name, html; ///< with numbers for the pictures
     QStringList pictures;
     bool isOfLastSession = false;
+    bool isTakenBack = false; ///< the reader may want it again
 };
 std::deque<Former> formers; ///< the oldest go first: of what is left, each is still one step from the next
 constexpr std::size_t mostFormers = 2000;
@@ -155,7 +156,9 @@ WrittenText::WrittenText(Place place)
     m_known = m_place.read();
     m_blank = m_place.blank();
     m_html = shorten(shown(m_known));
-    const auto last = std::ranges::find(formers.rbegin(), formers.rend(), m_place.name, &Former::name);
+    const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), [this](const Former& former) {
+        return former.name == m_place.name && !former.isTakenBack;
+    });
     if (last != formers.rend() && withPictures(last->html, last->pictures) != m_known)
         forgetFormers(m_place.name);
     else if (last == formers.rend())
@@ -223,13 +226,44 @@ void WrittenText::Change(int& version, const QString& before, const QString& now
 
 // --- what stood there before
 
+/// He has gone back to what stood there before, or forward again. What he has taken back lies ahead of him then.
+void WrittenText::FollowStep(const QString& step)
+{
+    if (step.isEmpty())
+        return forgetTakenBack();
+    const auto isHere = [this](const Former& former) { return former.name == m_place.name; };
+    const auto isReached = [&](const Former& former) { return isHere(former) && former.html == m_html; };
+    const auto reached = std::ranges::find_if(formers.rbegin(), formers.rend(), isReached);
+    if (reached == formers.rend()) { // a part of a step
+        const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), isHere);
+        if (last != formers.rend())
+            last->isTakenBack = step == u"undo";
+        return;
+    }
+    for (auto former = formers.begin(); former != formers.end(); ++former)
+        if (isHere(*former))
+            former->isTakenBack = former >= reached.base();
+}
+
+/// Once he writes on, "Undo" doesn't lead to what he has taken back; unless that was one step too many, and he would
+/// lose all that he wrote.
+void WrittenText::forgetTakenBack()
+{
+    std::erase_if(formers, [this](Former& former) {
+        if (former.name != m_place.name || !std::exchange(former.isTakenBack, false))
+            return false;
+        return !lm::hasLostMost(m_html, former.html);
+    });
+}
+
 /// One that was empty is no help, and with one "Undo" too many all that he wrote would go.
 void WrittenText::keepFormer(const QString& html)
 {
     if (m_place.name.isEmpty())
         return;
     const auto isHere = [this](const Former& former) { return former.name == m_place.name; };
-    const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), isHere);
+    const auto isBefore = [&](const Former& former) { return isHere(former) && !former.isTakenBack; };
+    const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), isBefore);
     if (last != formers.rend() && last->html == html && last->pictures == m_pictures)
         return;
     std::erase_if(formers, [&](const Former& former) { return isHere(former) && former.html.isEmpty(); });
@@ -265,10 +299,10 @@ void WrittenText::KeepFormer()
 }
 
 /// Its pictures have the numbers that they have in the text now.
-QStringList WrittenText::TakeFormers()
+WrittenText::Formers WrittenText::TakeFormers()
 {
     static const QRegularExpression number("(?<=src=\"<)\\d+(?=>\")");
-    QStringList found;
+    Formers all;
     for (Former& former : formers) {
         if (former.name != m_place.name || former.html.isEmpty())
             continue;
@@ -281,12 +315,13 @@ QStringList WrittenText::TakeFormers()
         }
         former.html = html + former.html.mid(done);
         former.pictures = m_pictures;
+        QStringList& found = former.isTakenBack ? all.takenBack : all.before;
         if (found.isEmpty() || found.last() != former.html)
             found += former.html;
     }
-    if (!found.isEmpty() && found.last() == m_html)
-        found.removeLast();
-    return found;
+    if (!all.before.isEmpty() && all.before.last() == m_html)
+        all.before.removeLast();
+    return all;
 }
 
 // --- the place
@@ -339,7 +374,8 @@ std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting, bool is
 
 void WrittenText::keep(Copy& copy, const Place& place)
 {
-    const bool isLost = lm::hasLostMost(copy.shortHtml, copy.longest);
+    // Whoever has written as much in its place meant that.
+    const bool isLost = copy.shortHtml.size() < copy.longest.size() && lm::hasLostMost(copy.shortHtml, copy.longest);
     if (isLost)
         lm::keepLostText(place.name, withPictures(copy.longest, copy.pictures));
     const QString written = copy.html;

@@ -65,9 +65,14 @@ public:
     void Change(int& version, const QString& before, const QString& now);
     /// Whoever comes back later can have again what stands there now, before he does the next thing.
     void KeepFormer();
+    /// Whether the last change was an "undo" or a "redo".
+    void FollowStep(const QString& step);
+    struct Formers {
+        QStringList before, takenBack;
+    };
     /// What the reader has written here before, in this session, and with what others have added since; the last one
     /// last, and with numbers for the pictures. Of the session before there is only what he may have lost by mistake.
-    QStringList TakeFormers();
+    Formers TakeFormers();
     /// Somebody else may have changed it in its place.
     void Refresh();
 
@@ -95,6 +100,7 @@ private:
     std::shared_ptr<Copy> makeCopy(bool isWriting, bool isLate) const;
     static void keep(Copy& copy, const Place& place);
     void keepFormer(const QString& html);
+    void forgetTakenBack();
     void takeLostText();
     void storeLate();
     void takeAnswer();

@@ -821,6 +821,27 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(pageText(*m_window), "Loved", patience);
     }
 
+    void whatWasTakenBackDoesntComeByUndoLater()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "For God so loved the world");
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence("Ctrl+A"));
+        write(*m_window, "He");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>He</div>", patience);
+        QTest::keySequence(QApplication::focusWidget(), QKeySequence::Undo);
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>For God so loved the world</div>", patience);
+        for (const std::int32_t text : {m_seventeen, m_sixteen}) {
+            m_window->GoToSection(text);
+            waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(text));
+        }
+        edit(*m_window, m_sixteen);
+        write(*m_window, " that he gave");
+        for (int i = 0; i < 2; ++i)
+            QTest::keySequence(QApplication::focusWidget(), QKeySequence::Undo);
+        write(*m_window, " now");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>For God so loved the world now</div>", patience);
+    }
+
     void whoComesBackCanDoAgainWhatHeTookBack()
     {
         QString text = "<div>God</div>";
