@@ -104,8 +104,8 @@ QString SaveSettings()
         return {};
     } catch (const lm::FileError& error) {
         const QString folders = CLMAppPaths().GetProblem();
-        const QString advice = QStringLiteral("%1. Make room on the disk, or make the file writable, and try again.")
-                                   .arg(QString::fromUtf8(error.what()));
+        const QString advice =
+            QStringLiteral("%1. Try again when the file can be written.").arg(QString::fromUtf8(error.what()));
         return QStringLiteral("Your preferences could not be saved. ") + (folders.isEmpty() ? advice : folders);
     }
 }
