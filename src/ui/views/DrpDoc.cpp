@@ -120,8 +120,11 @@ void CLMDrpDoc::AddPlanCommands()
 
 void CLMDrpDoc::OnOpenDocument(const QString&)
 {
-    if (!OpenActivePlan())
-        throw std::runtime_error(tr("Please select active reading plan in DRP pane").toStdString());
+    if (OpenActivePlan())
+        return;
+    const QString problem = m_services.m_plans->GetProblem(); // there are no plans to select
+    throw std::runtime_error(
+        (problem.isEmpty() ? tr("Please select active reading plan in DRP pane") : problem).toStdString());
 }
 
 bool CLMDrpDoc::OpenActivePlan()
