@@ -1,68 +1,5 @@
 // What is copied, and what is pasted.
 
-// ---- What is copied has the looks of the text. The engine would add those of the page, such as its colours.
-
-/** Puts what is in an element into copies of what gives a place its looks, such as <b>. */
-function addLooks(holder, place) {
-    for (let around = place; around !== editedText; around = around.parentNode) {
-        if (around.nodeType !== Node.ELEMENT_NODE || getComputedStyle(around).display !== "inline")
-            continue;
-        const copy = around.cloneNode();
-        copy.append(...holder.childNodes);
-        holder.append(copy);
-    }
-}
-
-/** The engine leaves out a blank at either end of what it inserts, and the words would stick to their neighbours. */
-function keepOuterBlanks(holder) {
-    const texts = holder.ownerDocument.createTreeWalker(holder, NodeFilter.SHOW_TEXT);
-    const first = texts.firstChild();
-    texts.currentNode = holder;
-    const last = texts.lastChild();
-    if (first)
-        first.data = first.data.replace(/^ (?!\s)/, "\u00a0");
-    if (last)
-        last.data = last.data.replace(/(?<!\s) $/, "\u00a0");
-}
-
-/** Three clicks on the line above a list or heading take its start along. */
-function dropStartOfNext(text) {
-    const next = text.querySelector(":scope > * + :last-child");
-    const isBegun = next?.matches("ol, ul, h1, h2, h3, h4, h5, h6") || next?.querySelector("ol, ul");
-    if (isBegun && !next.textContent && !next.querySelector("br, img"))
-        next.replaceWith(text.ownerDocument.createElement("div"));
-}
-
-/** Three clicks on the last line of a table's cell reach to the next one. */
-function endWithClickedCell(range) {
-    const { startContainer: start, endContainer } = range;
-    const cell = isLineClicked && getCell(start);
-    if (!cell || cell.contains(endContainer))
-        return range;
-    const text = range.cloneRange();
-    text.setEnd(cell, cell.childNodes.length);
-    return text;
-}
-
-/** A copy of what lies in the range, with its looks. */
-function copyText(chosen) {
-    const range = endWithClickedCell(chosen);
-    const holder = getContents(range);
-    dropStartOfNext(holder);
-    addLooks(holder, range.commonAncestorContainer);
-    return holder;
-}
-
-/** Other programs can't follow them. A text that the words are pasted into makes them links again. */
-function markOwnLinks(holder) {
-    for (const link of holder.querySelectorAll("a[href^='lm:']")) {
-        const words = document.createElement("span");
-        words.dataset.lmVerse = link.getAttribute("href");
-        words.append(...link.childNodes);
-        link.replaceWith(words);
-    }
-}
-
 let isDragged = false; // some of this text
 
 function handOverOwnText(event) {
@@ -70,15 +7,8 @@ function handOverOwnText(event) {
     const isPicture = event.type === "dragstart" && event.target.nodeName === "IMG";
     if (!range || isPicture || !editedText.isContentEditable)
         return;
-    const holder = copyText(range);
-    holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
-    keepOuterBlanks(holder);
-    if (event.clipboardData) { // while the engine itself moves what is dragged
-        markOwnLinks(holder);
-        fitForOthers(holder);
-    }
-    const html = holder.innerHTML;
-    offerText(event.clipboardData ?? event.dataTransfer, html, getLines(holder).replaceAll("\u00a0", " "));
+    // The engine itself moves what is dragged.
+    offerText(event.clipboardData ?? event.dataTransfer, ...getOwnCopy(range, event.type !== "dragstart"));
     isDragged = event.type === "dragstart";
     if (event.clipboardData)
         event.preventDefault();

@@ -1,11 +1,5 @@
 // Tables, and the keys that lead from cell to cell and from column to column.
 
-/** The cell of a table in the text; null where there is none. */
-function getCell(node) {
-    const cell = (node.closest ? node : node.parentNode).closest("td, th");
-    return editedText.contains(cell) ? cell : null;
-}
-
 /** For each row the cells that stand there, column by column. One that reaches over several rows stands in each of them. */
 function getGrid(table) {
     const rows = [...table.rows];

@@ -22,6 +22,17 @@ function breakCopiedLines(holder, place) {
     }
 }
 
+/** The cells before the first one, without which its row would begin in another column than those below. */
+function keepColumns(holder, { startContainer, endContainer }) {
+    const cells = [];
+    let cell = (startContainer.closest ? startContainer : startContainer.parentNode).closest("td, th");
+    for (; cell && !cell.parentNode.contains(endContainer); cell = cell.parentNode.closest("td, th"))
+        cells.unshift(cell);
+    const rows = holder.querySelectorAll("tr");
+    cells.forEach(({ parentNode, cellIndex }, i) =>
+        rows[i]?.prepend(...[...parentNode.cells].slice(0, cellIndex).map(other => other.cloneNode())));
+}
+
 /** A copy of what lies in the range, as far as it is text. */
 function getContents(range) {
     const holder = document.createElement("div");
@@ -32,6 +43,7 @@ function getContents(range) {
         return holder;
     }
     holder.append(range.cloneContents());
+    keepColumns(holder, range);
     holder.querySelectorAll(".onPaper").forEach(part => part.remove());
     breakCopiedLines(holder, range.commonAncestorContainer);
     // Rows without their table, or items without their list, would be words in a line.
@@ -199,8 +211,8 @@ function fitForOthers(holder) {
     holder.querySelectorAll("[color], [style*=color]").forEach(dropPaleColour);
 }
 
-/** As formatted text, and as plain text with its lines. Empty for nothing, such as the gap between two words. */
-function getCopy(range) {
+/** As formatted text, and as plain text with its lines. */
+function getBookCopy(range) {
     const holder = document.createElement("div");
     const contents = getContents(range);
     if (window.isPartOfVerse?.())
@@ -208,8 +220,13 @@ function getCopy(range) {
     holder.innerHTML = external.CleanCopy(contents.innerHTML);
     fitForOthers(holder);
     const html = holder.innerHTML;
-    const text = getLines(holder);
-    return text.trim() || holder.querySelector("img") ? [html, text] : [];
+    return [html, getLines(holder)];
+}
+
+/** Empty for nothing, such as the gap between two words. */
+function getCopy(range) {
+    const [html, text] = isOwnText ? getOwnCopy(range) : getBookCopy(range);
+    return text.trim() || /<img\b/.test(html) ? [html, text] : [];
 }
 
 /** What is selected, whatever way it leaves the page by. What the reader is writing is his own. */

@@ -52,8 +52,10 @@ function showText(address, frame, html, state) {
     element.innerHTML = html;
     // A text on its own brings along the element that it stands in.
     const inner = element.querySelector("#BookView");
-    if (element !== document.body)
-        inner?.replaceWith(...inner.childNodes);
+    if (inner && element !== document.body) {
+        element.className = inner.className;
+        inner.replaceWith(...inner.childNodes);
+    }
     linkWebFrames(element);
     document.getSelection().removeAllRanges();
     pageWords = selectedText = null;

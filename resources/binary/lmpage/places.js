@@ -33,8 +33,8 @@ function keepDestination() {
 }
 
 /** The words that a search has found. */
-function getMarks() {
-    return [...document.querySelectorAll(":is(span, font)[style*='#0A246A']")];
+function getMarks(page = document) {
+    return [...page.querySelectorAll(":is(span, font)[style*='#0A246A']")];
 }
 
 /** What a search has found there may stand far below, as in a long article. */

@@ -76,9 +76,8 @@ lm::WordsToMark toWordsToMark(const QJsonObject& words)
             .next = words["next"].toString().toStdString()};
 }
 
-/// To other programs these are words; a text that they are pasted into makes them links again. What leads to a footnote
-/// isn't copied at all.
-std::string withMarkedLinks(const std::string& html)
+/// To other programs these are words; a note that they are pasted into makes them links again.
+std::string withMarkedVerses(const std::string& html)
 {
     static const QRegularExpression link("<a [^>]*?href=\"([^\"]*)\"[^>]*>(.*?)</a>",
                                          QRegularExpression::DotMatchesEverythingOption);
@@ -89,12 +88,8 @@ std::string withMarkedLinks(const std::string& html)
         const std::string address = found.captured(1).toStdString();
         CLMLinkInfo info;
         info.Parse(address);
-        static const QRegularExpression lasting("^lm://(book|media|file|path|date)/|^http://lanternist/gmap/");
-        const bool isVerse = info.GetKind() == ELinkKind::Verses || info.GetKind() == ELinkKind::ZidVerse ||
-                             address.starts_with("lm://bcv/");
-        const bool isRaised = text.lastIndexOf(u"<sup", found.capturedStart()) > //
-                              text.lastIndexOf(u"</sup", found.capturedStart());
-        if (!isVerse && (isRaised || !found.captured(1).contains(lasting)))
+        if (info.GetKind() != ELinkKind::Verses && info.GetKind() != ELinkKind::ZidVerse &&
+            !address.starts_with("lm://bcv/"))
             continue;
         const QString url = QString::fromStdString(ConvertBookLinkToUrl(address, {}).value_or(address));
         marked += text.sliced(done, found.capturedStart() - done) + "<span data-lm-verse=\"" + url.toHtmlEscaped() +
@@ -108,7 +103,7 @@ std::string withMarkedLinks(const std::string& html)
 
 std::string CLMExternalImpl::CleanCopy(const std::string& html) const
 {
-    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(withMarkedLinks(html));
+    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(withMarkedVerses(html));
 }
 
 CLMExternal::CLMExternal(CLMExternalImpl& view)

@@ -78,6 +78,8 @@ private slots:
     void aCopyOfAGapLeavesTheClipboardAlone();
     void linesOfPlainTextAreCopiedAsLines();
     void largePicturesAreCopiedAsWideAsTheyAreShown();
+    void ownTextsAreCopiedAsTheyAreWritten_data();
+    void ownTextsAreCopiedAsTheyAreWritten();
     void booksSideBySideAreCopiedByBook_data();
     void booksSideBySideAreCopiedByBook();
     void versesSideBySideAreNamedTogether();
@@ -223,6 +225,39 @@ void PageOutputTest::largePicturesAreCopiedAsWideAsTheyAreShown()
     const QString html = QApplication::clipboard()->mimeData()->html();
     const int width = QRegularExpression("width=\"(\\d+)\"").match(html).captured(1).toInt();
     QVERIFY2(width > 600 && width < 650 && !html.contains("height=\""), qPrintable(html));
+}
+
+void PageOutputTest::ownTextsAreCopiedAsTheyAreWritten_data()
+{
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<int>("first"); // words
+    QTest::addColumn<int>("last");
+    QTest::addColumn<QString>("copied");
+    QTest::newRow("a bold title") << "<div><b><font size=5>Joy today</font></b></div><p>Peace</p>" << 1 << 2
+                                  << "<b><font size=\"5\">Joy today</font></b>";
+    QTest::newRow("a link to a picture") << "<p><a href='lm://media/0/Ark.png///'>The ark</a> here</p>" << 1 << 3
+                                         << "<span data-lm-verse=\"lm://media/0/Ark.png///\">The ark</span> here";
+    QTest::newRow("a link to a map") << "<p>To <a href='http://lanternist/gmap/default/31/35/7/0/Zion'>Zion</a></p>" << 1
+                                     << 2
+                                     << "To <span data-lm-verse=\"http://lanternist/gmap/default/31/35/7/0/Zion\">"
+                                        "Zion</span>";
+    QTest::newRow("a word that a search has found")
+        << "<p>One <font style='background-color: #0A246A; color: #FFFFFF;'>two</font></p>" << 2 << 2 << "two";
+    QTest::newRow("cells from the midst of a row")
+        << "<table><tbody><tr><th>Anna<td>12<td>1</tr><tr><td>Ben<td>9<td>3</table>" << 2 << 5
+        << "<table><tbody><tr><th></th><td>12</td><td>1</td></tr><tr><td>Ben</td><td>9</td></tr></tbody></table>";
+}
+
+void PageOutputTest::ownTextsAreCopiedAsTheyAreWritten()
+{
+    QFETCH(QString, text);
+    QFETCH(int, first);
+    QFETCH(int, last);
+    CLMHtmlView view;
+    QVERIFY(showPage(view, lm::makePage("<div id=BookView class=text>" + text.toStdString() + "</div>")->bytes()));
+    const QString script = "beginReading('', true); document.getSelection().removeAllRanges();"
+                           "document.getSelection().addRange(getWordRange(%1, %2)); getSelectionToCopy()[0]";
+    QTEST(evaluate(view, script.arg(first).arg(last)).toString(), "copied");
 }
 
 void PageOutputTest::booksSideBySideAreCopiedByBook_data()

@@ -128,6 +128,7 @@ private slots:
     void versesOfSeveralBooksLeadToTheirPlaces();
     void theSameLinesComeBack();
     void anotherTextHasItsOwnMarks();
+    void anotherTextHasItsOwnHeadings();
     void paperShowsTheTextAlone();
     void notesStandBesideTheirVerse();
     void editedNoteIsKeptOnlyWhenAccepted();
@@ -923,6 +924,15 @@ void PageScriptTest::anotherTextHasItsOwnMarks()
     // The last verse finds room at the top of the window, as it does on a page that is loaded.
     evaluate(*m_view, "GoToAnchor('T:62')");
     QVERIFY(number("document.getElementById('T:62').getBoundingClientRect().top") < 60);
+}
+
+void PageScriptTest::anotherTextHasItsOwnHeadings()
+{
+    m_pages.pages["lm://book/default/1/2/x"] =
+        lm::makePage("<div id=BookView class='text contents'><h3>Topic</h3></div>")->bytes();
+    QVERIFY(showPage(*m_view, lm::makePage("<div id=BookView class=text>Item</div>")->bytes()));
+    QVERIFY(goOn(*m_view, "lm://book/default/1/2/x"));
+    QCOMPARE(evaluate(*m_view, "document.querySelector('h3').parentElement.className"), "text contents");
 }
 
 void PageScriptTest::paperShowsTheTextAlone()

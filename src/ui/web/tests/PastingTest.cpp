@@ -247,12 +247,6 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p>A <a href=\"lm://bcv/default/0/2/6/16/2/6/16/ZID/\">Ex 6:16</a>"
         "<a href=\"lm://bcv/default/0/43/3/16/0/0/0/KJV/\">B</a>"
         "<a href=\"lm://bcv/default/0/5/33/27/5/33/27//\">C</a></p>");
-    const std::string own = CLMExternalImpl().CleanCopy(
-        "<p><a href=\"lm://media/0/Ark.png///\">The ark</a><sup><a href=\"lm://book/7/1//\">1</a></sup>"
-        "<a href=\"http://lanternist/gmap/default/31.8/35.2/7/0/Zion\">Zion</a></p>");
-    row("links of an own text", own.c_str(),
-        "<p><a href=\"lm://media/0/Ark.png///\">The ark</a>"
-        "<a href=\"http://lanternist/gmap/default/31.8/35.2/7/0/Zion\">Zion</a></p>");
     row("a page as wide as a window",
         "<main style='width: 1140px'><div style='float: right; width: 9px'>A</div><p>B</p></main>",
         "<div><div style=\"float: right; width: 9px\">A</div><p>B</p></div>");
