@@ -237,8 +237,8 @@ void PageOutputTest::ownTextsAreCopiedAsTheyAreWritten_data()
                                   << "<b><font size=\"5\">Joy today</font></b>";
     QTest::newRow("a link to a picture") << "<p><a href='lm://media/0/Ark.png///'>The ark</a> here</p>" << 1 << 3
                                          << "<span data-lm-verse=\"lm://media/0/Ark.png///\">The ark</span> here";
-    QTest::newRow("a link to a map") << "<p>To <a href='http://lanternist/gmap/default/31/35/7/0/Zion'>Zion</a></p>" << 1
-                                     << 2
+    QTest::newRow("a link to a map") << "<p>To <a href='http://lanternist/gmap/default/31/35/7/0/Zion'>Zion</a></p>"
+                                     << 1 << 2
                                      << "To <span data-lm-verse=\"http://lanternist/gmap/default/31/35/7/0/Zion\">"
                                         "Zion</span>";
     QTest::newRow("a word that a search has found")
