@@ -81,11 +81,16 @@ std::int32_t PageWords::find(const QString& around, std::int32_t old, WordRange 
         for (std::int32_t i = 0; i < words.size() && i < std::ssize(here); ++i)
             same += !words[i].isEmpty() && words[i] == here[std::size_t(i)];
         here.pop_front();
-        // Where the word itself is another one, a new one may have come in beside it.
-        if (same > count / 2 && words.value(reach) == FoldDiacritics(at(word)))
+        if (same > count / 2)
             best = std::max(best, std::tuple(same, -std::abs(word - old), word));
     }
-    return std::get<2>(best);
+    const std::int32_t found = std::get<2>(best);
+    const auto isItself = [&](std::int32_t word) { return words.value(reach) == FoldDiacritics(at(word)); };
+    if (found < 0 || isItself(found))
+        return found;
+    // It has changed, or a new one has come in beside it.
+    const std::int32_t beside = findAltered(around, old, within);
+    return beside >= 0 && isItself(beside) ? beside : found;
 }
 
 std::int32_t PageWords::findAltered(const QString& words, std::int32_t old, WordRange within) const

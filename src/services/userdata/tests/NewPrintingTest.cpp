@@ -590,6 +590,21 @@ private slots:
         QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 1);
     }
 
+    void aWordThatIsSpeltAnewFarBehindStaysMarked()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {5, 5}, 0xFF);
+        QVERIFY(store.UpdateBookmark(highlight));
+        const std::string before = QString("Another new word. ").repeated(20).toStdString();
+        const std::string revised = before + "He is the only Savior of all men, and their friend.";
+        follow(store, Printing({{0}, {0, "He is the only Saviour of all men, and their friend.", "Grace"}}), "first");
+        follow(store, Printing({{0}, {0, revised.c_str(), "Grace"}}), "second");
+        QCOMPARE(store.GetBookmarks(joel, 1).size(), 1u);
+        QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 65);
+    }
+
     void marksStayInTheirPart_data()
     {
         QTest::addColumn<Text>("revised");
