@@ -90,26 +90,27 @@ const std::string repeatedMarks =
     "group by BOOKID, SECTIONKEY, PRINTING, POSITION, MSTART, MEND, COLOR, CATEGORY, "
     "iif(POSITION is null, '', NAME || char(10) || MTEXT))";
 
-/// Words that were highlighted in two such editions, or by another reader in his.
+/// Words that were highlighted in two such editions, or by another reader in his. Without the plus, each would be
+/// compared with all others of its book.
 const std::string sharedWords =
-    "from BOOKMARKS as first join BOOKMARKS as next using (BOOKID, SECTIONKEY, PRINTING) where SECTIONKEY >= 0 and "
+    "from BOOKMARKS as first join BOOKMARKS as next using (BOOKID, SECTIONKEY, PRINTING) where +SECTIONKEY >= 0 and "
     "next.PKID > first.PKID and next.MSTART <= first.MEND and next.MEND >= first.MSTART";
 
 /// Each stays in the highlight that was here first.
 void shareOutWords(Connection& database)
 {
+    std::array<std::int32_t, 5> shared{};
+    const auto& [book, section, start, end, kept] = shared;
     while (true) {
         sqlite3_statement statement(database, "select BOOKID, SECTIONKEY, first.MSTART, first.MEND, first.PKID " +
-                                                  sharedWords + " order by first.PKID limit 1");
-        std::array<std::int32_t, 5> shared{};
+                                                  sharedWords + " and first.PKID > ? order by first.PKID limit 1");
         {
-            sqlite3_cursor row = statement.execute_reader();
+            sqlite3_cursor row = statement.bind_all(kept).execute_reader();
             if (!row.read())
                 return;
             for (int column = 0; column < int(shared.size()); ++column)
                 shared[column] = row.get_int(column);
         }
-        const auto [book, section, start, end, kept] = shared;
         lm::clearWords(database, lm::BookId(book), section, {start, end}, {}, "main", kept);
     }
 }
