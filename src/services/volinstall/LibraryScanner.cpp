@@ -215,7 +215,8 @@ LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()
 LMVolinstall::Installed CLMLibraryScanner::AddLostOwnBooks()
 {
     LMVolinstall::Installed added;
-    for (const QFileInfo& folder : QDir(m_folders.front()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+    for (const QFileInfo& folder :
+         withLatestTextsFirst(QDir(m_folders.front()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))) {
         const LMUserBook::CSummaryInfo header(folder.filePath());
         if (!QFile::exists(header.GetDatabasePath()))
             continue;

@@ -933,7 +933,10 @@ private slots:
     void ownBooksThatTheCatalogueLacksAreThereAtTheNextStart()
     {
         const CLMBookFactory factory = ownBookFactory();
-        beginOwnBook("books/Diary", "Diary");
+        beginOwnBook("books/A former Diary", "Former");
+        const LMUserBook::CSummaryInfo diary = beginOwnBook("books/Diary", "Diary");
+        LMUserBook::CLMUserBookManager book(diary.GetDatabasePath());
+        QVERIFY(book.SetSectionData(book.InsertSection(book.GetTopics().front().key, "One"), "Today"));
         LMUserBook::CSummaryInfo removed = beginOwnBook("books/Old", "Old");
         removed.SetBookId(lm::BookId(0xFF0011));
         CLMVolinstall installer(*m_library, factory, path("books"));
