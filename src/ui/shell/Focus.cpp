@@ -3,6 +3,7 @@
 #include "kit/TypedAhead.h"
 #include "kit/WindowPos.h"
 #include "kit/WritersClicks.h"
+#include "shell/Dock.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
@@ -85,7 +86,7 @@ void giveKeys(QWidget& widget)
     // Nobody writes where he doesn't see it.
     for (QWidget* part = &widget; part; part = part->parentWidget())
         if (auto* const dock = qobject_cast<QDockWidget*>(part); dock && dock->isVisible() && !isInSight(*dock))
-            dock->raise();
+            bringForward(*dock);
     widget.setFocus();
     // A reader who is in another program stays there, and what a command has just opened goes first.
     if (!QApplication::activeWindow() || QApplication::activeModalWidget() || isWindowOpening())
