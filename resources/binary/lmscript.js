@@ -826,6 +826,12 @@ function showLoadedText(state) {
         OnLoadBodyNonBible(state);
 }
 
+/** The next start shows the first lines again, too: it would go to the section itself, and past the headings above it. */
+function noteFirstLines() {
+    if (anchors.length && !readingPlace && window.scrollY === 0)
+        noteReadingPlace();
+}
+
 /** The text has taken the place of another. */
 function showBookText(state) {
     bookView.append(endOfText);
@@ -851,6 +857,7 @@ document.addEventListener("keydown", event => {
         setTimeout(followTab); // the engine goes there once all have heard of the key
 });
 document.addEventListener("keydown", event => isBible() || goByEar(event, goOnInText)); // there the program has the keys
+window.addEventListener("load", noteFirstLines);
 window.addEventListener("DOMContentLoaded", () => {
     showLoadedText();
     new ResizeObserver(onTextResize).observe(bookView);

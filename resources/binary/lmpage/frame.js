@@ -68,6 +68,8 @@ function showText(address, frame, html, state) {
     else
         window.showBookText(state);
     scrollToAnchor(decodeURIComponent(new URL(address).hash.slice(1)));
+    if (frame !== "simple")
+        window.noteFirstLines();
     return true;
 }
 
