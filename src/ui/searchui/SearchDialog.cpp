@@ -104,10 +104,9 @@ CLMSearchDialog::CLMSearchDialog(QWidget* parent, const SearchServices& services
     for (const Scope scope : {activeBook, openedBooks, allBooks}) {
         if (m_request.books.empty() || ReadUserArchiveText(scopeEntry()) != remembered(scope, m_request.books))
             continue;
-        m_scope->setCurrentIndex(scope);
-        if (const std::vector<BookId> books = CollectBookIds(); !books.empty())
-            TickBooks(books);
-        m_scope->setCurrentIndex(CollectBookIds().empty() ? selectedBooks : scope); // no book may be active
+        ChooseScope(scope);
+        if (CollectBookIds().empty()) // no book may be active
+            m_scope->setCurrentIndex(selectedBooks);
     }
     const std::string last = ReadUserArchiveText(scopeEntry()).value_or(std::string());
     if (const std::string selection = remembered(selectedBooks, m_request.books) + '/'; last.starts_with(selection))
@@ -143,10 +142,7 @@ QWidget* CLMSearchDialog::MakeQueryFields()
     m_type = makeChoice({tr("Text Expression"), tr("Phrase"), tr("Verse Reference"), tr("Text in Titles")});
     m_scope = makeChoice({tr("Active Book"), tr("Opened Books"), tr("All Books"), tr("Selected Books")});
     connect(m_type, &QComboBox::currentIndexChanged, this, &CLMSearchDialog::FollowSearchType);
-    connect(m_scope, &QComboBox::activated, this, [this](int scope) {
-        if (scope == selectedBooks && !m_selection.empty())
-            TickBooks(m_selection, m_selectedFolders);
-    });
+    connect(m_scope, &QComboBox::activated, this, &CLMSearchDialog::ChooseScope);
     auto* const where = new QHBoxLayout;
     where->addWidget(m_type, 1);
     where->addSpacing(look::gap);
@@ -223,7 +219,7 @@ void CLMSearchDialog::FollowSearchType()
 void CLMSearchDialog::LookFor(const QString& words)
 {
     // He has the place before him, and remembers how it goes on. The search before was for something else.
-    m_scope->setCurrentIndex(activeBook);
+    ChooseScope(activeBook);
     if (words.contains(u' '))
         m_type->setCurrentIndex(int(SearchKind::Phrase));
     m_query->setEditText(words);
@@ -242,6 +238,15 @@ void CLMSearchDialog::Restore(const CLMSearchParams& request)
     if (CollectBookIds().empty())
         m_scope->setCurrentIndex(allBooks);
     FollowSearchType();
+}
+
+/// The list of books tells what will be searched.
+void CLMSearchDialog::ChooseScope(int scope)
+{
+    m_scope->setCurrentIndex(scope);
+    const bool isSelection = scope == selectedBooks;
+    if (const std::vector<BookId> books = isSelection ? m_selection : CollectBookIds(); !books.empty())
+        TickBooks(books, isSelection ? m_selectedFolders : std::vector<std::uint32_t>());
 }
 
 /// The reader's own ticks are remembered, these aren't.

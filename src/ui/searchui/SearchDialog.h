@@ -30,6 +30,7 @@ private:
     void Restore(const CLMSearchParams& request) override;
     void FillIn(CLMSearchParams& request) const override;
     void FollowSearchType();
+    void ChooseScope(int scope);
 
     /// Of the folders also the books that have come since.
     void TickBooks(const std::vector<lm::BookId>& books, const std::vector<std::uint32_t>& folders = {});

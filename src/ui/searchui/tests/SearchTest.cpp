@@ -617,7 +617,13 @@ private slots:
         };
         const std::vector ticked = {webster};
         QCOMPARE(search([&](auto& books, auto&) { books.SetCheckedBooks(ticked); }), ticked);
-        QCOMPARE(search([](auto&, auto& scope) { QTest::keyClick(&scope, Qt::Key_Home); }), std::vector{kingJames});
+        std::vector<BookId> shown; // the list tells which one is searched
+        const auto chooseActive = [&shown](auto& books, auto& scope) {
+            QTest::keyClick(&scope, Qt::Key_Home);
+            shown = books.GetCheckedBooks();
+        };
+        QCOMPARE(search(chooseActive), std::vector{kingJames});
+        QCOMPARE(shown, std::vector{kingJames});
         QCOMPARE(search([](auto&, auto& scope) { QTest::keyClick(&scope, Qt::Key_End); }), ticked);
 
         // Who has ticked a folder has also what comes into it later.
