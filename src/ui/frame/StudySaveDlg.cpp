@@ -62,6 +62,7 @@ void CLMStudySaveDlg::accept()
     const QString name = m_name->text().simplified();
     m_view.m_name = name.toStdString();
     const QString question = tr("A study view with the name \"%1\" already exists\n"
+                                "It stays as it is; the list of study views tells the two apart by their dates. "
                                 "Are you sure you want to save the study view with this name?");
     if (StudyViewNameExists(m_view.m_name) &&
         ShowAppTaskDialogWithContent(this, QStringLiteral("ConfirmSaveStudyview"), question.arg(name)) != idYes)
