@@ -140,10 +140,14 @@ void HarmonyDocument::GoToVerse(const BCV& verse)
             continue;
         const QString address = QString::fromStdString(MakeBookUrl(id, *section, {}));
         const auto go = [this, address] { m_page->CallPageScript("scrollToVerse", {address}); };
-        if (m_page->IsWaiting() || m_page->IsLoading())
-            connect(m_page, &CLMHtmlView::loadFinished, this, go, Qt::SingleShotConnection);
-        else
-            go();
+        if (!m_page->IsWaiting() && !m_page->IsLoading())
+            return go();
+        m_page->SetReadingPlace({});
+        const auto goUnlessLed = [this, go] {
+            if (m_page->GetReadingPlace().empty()) // else a study view has led him to the lines that he left
+                go();
+        };
+        connect(m_page, &CLMHtmlView::loadFinished, this, goUnlessLed, Qt::SingleShotConnection);
         return;
     }
 }
