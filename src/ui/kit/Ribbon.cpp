@@ -616,15 +616,18 @@ RibbonPage* Ribbon::addContextTab(const QString& title, const QColor& color)
 {
     auto* const page = new RibbonPage(title, color.isValid() ? colorIcon(color) : QIcon(), m_pages);
     m_pages->addWidget(page);
-    // The Tab key goes from the tabs into their page, whatever was there before it.
-    connect(page, &RibbonPage::filled, this, [this, page] {
-        QWidget* before = m_tabs;
-        for (QWidget* const part : page->findChildren<QWidget*>()) {
-            if (part->focusPolicy() != Qt::NoFocus && part->window() == window())
-                setTabOrder(std::exchange(before, part), part);
-        }
-    });
+    connect(page, &RibbonPage::filled, this, [this, page] { orderKeys(*page); });
     return page;
+}
+
+/// The Tab key goes from the tabs into their page, whatever was there before it.
+void Ribbon::orderKeys(const RibbonPage& page)
+{
+    QWidget* before = m_tabs;
+    for (QWidget* const part : page.findChildren<QWidget*>()) {
+        if (part->focusPolicy() != Qt::NoFocus && part->window() == window())
+            setTabOrder(std::exchange(before, part), part);
+    }
 }
 
 /// A hidden tab would still be read out, and behind the last one that shows the bar finds no end to scroll to.
@@ -660,6 +663,8 @@ void Ribbon::setFolded(bool folded)
     if (!folded) {
         layout()->addWidget(m_pages);
         m_pages->show();
+        for (const RibbonPage* const page : m_pages->findChildren<RibbonPage*>(Qt::FindDirectChildrenOnly))
+            orderKeys(*page); // it comes back behind all others
     }
     emit foldedChanged(folded);
 }

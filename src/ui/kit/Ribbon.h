@@ -177,6 +177,7 @@ private:
     void fitField();
     void fitTabs();
     void openPage();
+    void orderKeys(const RibbonPage& page);
     void hearReader(QObject* receiver, const QEvent& event);
     /// The number of tabs where it has none.
     int tabOf(const RibbonPage* page) const;

@@ -348,6 +348,9 @@ private slots:
         m_ribbon->setFolded(false);
         QTRY_COMPARE(m_ribbon->height(), height);
         QVERIFY(buttonOf(m_copy)->isVisible());
+        tabs->setFocus();
+        QTest::keyClick(tabs, Qt::Key_Down);
+        QCOMPARE(m_window->focusWidget(), buttonOf(m_copy));
     }
 
     void foldedRibbonIsGoneAfterAMenuAndAfterEscape()
