@@ -465,11 +465,7 @@ QStringList openUserData(Notices& notices)
     QStringList problems{damage};
     // The reader's archive tells that there were notes.
     const std::string notesEntry = (CLMAppPaths::GetSettingsFolder() + QStringLiteral("/notes.place")).toStdString();
-    if (damage.isEmpty() && !QFile::exists(userData) && FindUserArchiveEntry(notesEntry))
-        problems.append(QObject::tr("%1, which holds your notes, bookmarks and reading plans, is missing, and an empty "
-                                    "one takes its place. If you have that file elsewhere, end the program and put it "
-                                    "back.")
-                            .arg(QDir::toNativeSeparators(userData)));
+    const bool isLost = damage.isEmpty() && !QFile::exists(userData) && FindUserArchiveEntry(notesEntry);
     if (const QString map = objects.m_paths.GetBookMapFile(); !objects.m_bookMap->Open(map))
         problems.append(QObject::tr("\"%1\" is missing or damaged. Without it no passage of the Bible can be found. It "
                                     "comes with the program: keep the two together, or install the program again.")
@@ -493,6 +489,11 @@ QStringList openUserData(Notices& notices)
         if (!isFree && damage.isEmpty() && !problems.contains(store->GetProblem()))
             problems.append(store->GetProblem());
     }
+    if (isLost && isFree) // else its disk may only be away
+        problems.append(QObject::tr("%1, which holds your notes, bookmarks and reading plans, is missing, and an empty "
+                                    "one takes its place. If you have that file elsewhere, end the program and put it "
+                                    "back.")
+                            .arg(QDir::toNativeSeparators(userData)));
     if (isFree && !FindUserArchiveEntry(notesEntry))
         WriteUserArchiveEntry(notesEntry, userData.toStdString());
     followPrintings(objects);

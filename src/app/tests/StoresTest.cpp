@@ -183,6 +183,13 @@ void StoresTest::missingNotesAreTold()
         QVERIFY(!areLost || told.front().contains(notes));
         CLMGlobalObjects::Release();
     }
+    // A disk that is away has them still.
+    QVERIFY(QFile::remove(notes) && QFile::link(QStringLiteral("/nowhere/notes"), notes));
+    lm::openLibrary(m_notices);
+    const QStringList told = lm::openUserData(m_notices);
+    QVERIFY2(told.size() == 1 && !told.front().contains("missing"), qPrintable(told.join(u'\n')));
+    CLMGlobalObjects::Release();
+    QVERIFY(QFile::remove(notes));
 }
 
 void StoresTest::booksAreReadSideBySide()
