@@ -1020,8 +1020,10 @@ private slots:
         m_program->open(kingJames)->ShowLocation(verse(3, 1));
         const auto view = [this] { return FindDocView<CLMView>(m_program->documents().active()); };
         QTRY_VERIFY(pageText(*m_program->open(kingJames)).contains("chapter 3"));
-        askPage(*m_program->open(kingJames), "window.scrollTo(0, 400)");
         QTRY_VERIFY(!view()->GetReadingPlace().empty());
+        const std::string before = view()->GetReadingPlace();
+        askPage(*m_program->open(kingJames), "window.scrollTo(0, 400)");
+        QTRY_VERIFY(view()->GetReadingPlace() != before);
         const std::int32_t section = view()->GetSection();
         const std::string place = view()->GetReadingPlace();
 

@@ -265,8 +265,9 @@ void ViewTest::theWayBackLeadsToTheLinkOfALongTopic()
     m_view->SetBook(m_books.GetBook(lm::BookId(12)));
     m_view->GoToSection(1);
     QTRY_VERIFY(m_view->ShowsBook() && text().startsWith("Ark"));
+    QTRY_COMPARE(m_view->GetReadingPlace(), "0,0"); // the next start shows its heading again
     ask("window.scrollTo(0, 2000)");
-    QTRY_VERIFY(!m_view->GetReadingPlace().empty());
+    QTRY_VERIFY(m_view->GetReadingPlace() != "0,0");
     const std::string place = m_view->GetReadingPlace();
     const QString firstInSight = "[...document.querySelectorAll('#BookView a')]"
                                  ".find(link => link.getBoundingClientRect().bottom >= 0).textContent";
