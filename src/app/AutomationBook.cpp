@@ -8,6 +8,7 @@
 #include "locations/ReferenceFormatter.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
+#include "markup/NoteLetters.h"
 #include "markup/PassageText.h"
 #include "pages/PassagePages.h"
 #include "userdata/AnnotationStore.h"
@@ -154,6 +155,6 @@ QString lm::makeAnswer(const std::string& text, const CLMBook& book, const QStri
     }
     if (CLMSettings::Instance()->m_stinsertnotes && first >= 0)
         for (const CLMNote& note : services().m_annotations->GetNotesInRange(information->GetBookId(), first, last))
-            html += QStringLiteral("<div>") + QString::fromStdString(note.GetText()) + QStringLiteral("</div>");
+            html += QStringLiteral("<div>") + QString::fromStdString(fitLetters(note.GetText())) + QStringLiteral("</div>");
     return html + QStringLiteral("</body></html>");
 }

@@ -7,9 +7,11 @@ function handOverOwnText(event) {
     const isPicture = event.type === "dragstart" && event.target.nodeName === "IMG";
     if (!range || isPicture || !editedText.isContentEditable)
         return;
-    // The engine itself moves what is dragged.
-    offerText(event.clipboardData ?? event.dataTransfer, ...getOwnCopy(range, event.type !== "dragstart"));
-    isDragged = event.type === "dragstart";
+    isDragged = event.type === "dragstart"; // the engine itself moves that
+    const [html, text] = getOwnCopy(range, !isDragged);
+    // The reader's other texts have the same sizes however large he reads.
+    const isNoteInOtherSize = !isDragged && getPixels(editedText) !== usualPixels;
+    offerText(event.clipboardData ?? event.dataTransfer, isNoteInOtherSize ? external.FitLetters(html, toldText) : html, text);
     if (event.clipboardData)
         event.preventDefault();
     if (event.type === "cut") {

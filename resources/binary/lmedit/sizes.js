@@ -2,6 +2,7 @@
 
 const sizes = ["x-small", "small", "medium", "large", "x-large", "xx-large", "xxx-large"];
 const pixelsOfSizes = [10, 13, 16, 18, 24, 32, 48];
+const usualPixels = 16;
 const steppedSizes = new Map(); // from those that the engine makes, which it puts in again when that is done again
 
 /** From 1 to 7. */

@@ -8,6 +8,7 @@
 #include "library/Library.h"
 #include "locations/ReferenceFormatter.h"
 #include "locations/Versification.h"
+#include "markup/NoteLetters.h"
 #include "markup/PageFrames.h"
 #include "markup/PassageText.h"
 #include "markup/Template.h"
@@ -276,7 +277,7 @@ private:
         if (!section)
             return {};
         const auto note = m_notes.GetSectionNotesAt({m_book.GetInformation()->GetBookId(), *section});
-        return note ? CleanPassageText(note->GetText()) : std::string();
+        return note ? CleanPassageText(lm::fitLetters(note->GetText())) : std::string();
     }
 
     const CLMBook& m_book;

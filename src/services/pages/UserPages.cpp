@@ -2,6 +2,7 @@
 
 #include "locations/LocationKinds.h"
 #include "markup/HitMarks.h"
+#include "markup/NoteLetters.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
 #include "userdata/AnnotationStore.h"
@@ -38,7 +39,7 @@ CLMMemBufPtr BuildAnnotationPage(const CLMSearchLocation& place, const CLMAnnota
 {
     const auto note = notes.GetNote(place.GetNoteId());
     const QString text = note ? QString::fromStdString(note->GetText()) : QString();
-    return lm::makePage(MarkHits(text, place, runs).toStdString());
+    return lm::makePage("<div class=\"text\">" + lm::fitLetters(MarkHits(text, place, runs).toStdString()) + "</div>");
 }
 
 CLMMemBufPtr BuildRssItemPage(const CLMRssLocation& place, const CLMRssFeedStore& feeds)

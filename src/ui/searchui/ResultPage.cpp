@@ -6,6 +6,7 @@
 #include "core/Settings.h"
 #include "kit/ProgressWnd.h"
 #include "locations/BookLocation.h"
+#include "markup/NoteLetters.h"
 #include "markup/PageFrames.h"
 #include "markup/PassageText.h"
 #include "searchui/ResultModel.h"
@@ -47,7 +48,7 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
 {
     if (hit.note) {
         const std::optional<CLMNote> note = notes.GetNote(hit.note);
-        return note ? CleanPassageText(note->GetText()) : std::string();
+        return note ? CleanPassageText(fitLetters(note->GetText())) : std::string();
     }
     const CLMMemBufPtr text = book ? book->GetContent(CLMBookLocation(hit.book, hit.section), {}) : nullptr;
     if (!text)

@@ -10,6 +10,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "kit/WholeText.h"
+#include "markup/NoteLetters.h"
 #include "shell/CommandIds.h"
 #include "views/Menus.h"
 #include "web/HtmlView.h"
@@ -19,12 +20,8 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QMenu>
-#include <QRegularExpression>
 #include <QToolButton>
 #include <QWebEngineSettings>
-
-#include <algorithm>
-#include <map>
 
 using namespace lm;
 
@@ -42,27 +39,6 @@ QString emptyNote()
     return QStringLiteral("<p><font face=\"%1\" size=\"%2\"><br></font></p>")
         .arg(QString::fromStdString(format.GetFontFace()))
         .arg(htmlSize(CLMSettings::Instance()->m_bookfontsize));
-}
-
-/// The size that most letters of a note have; 0 when none has one.
-int usualSize(const QString& note)
-{
-    static const QRegularExpression part("<font\\b[^>]*?(?:size=[\"']?(\\d)[^>]*)?>|(</font>)|<[^>]*>|([^<]+)",
-                                         QRegularExpression::CaseInsensitiveOption);
-    std::vector<int> sizes{0};
-    std::map<int, qsizetype> letters;
-    for (auto parts = part.globalMatch(note); parts.hasNext();) {
-        const QRegularExpressionMatch next = parts.next();
-        if (next.hasCaptured(3))
-            letters[sizes.back()] += next.capturedLength(3);
-        else if (next.hasCaptured(2) && sizes.size() > 1)
-            sizes.pop_back();
-        else if (next.capturedView().startsWith(u"<font", Qt::CaseInsensitive))
-            sizes.push_back(next.hasCaptured(1) ? std::clamp(next.capturedView(1).toInt(), 1, 7) : sizes.back());
-    }
-    letters.erase(0);
-    const auto most = std::ranges::max_element(letters, {}, &std::pair<const int, qsizetype>::second);
-    return most == letters.end() ? 0 : most->first;
 }
 
 } // namespace
@@ -223,12 +199,10 @@ void CLMHtmlEditorPane::TakeNewStyles()
 /// this for the sizes of HTML, and what is stored stays as it is.
 void CLMHtmlEditorPane::fitLetters()
 {
-    constexpr int normal = 3;
+    constexpr int usual = 16;
     const int wanted = htmlPixels(htmlSize(CLMSettings::Instance()->m_bookfontsize));
-    const int size = usualSize(m_editor->GetEditing().GetHtml());
-    const int usual = htmlPixels(normal);
-    const int letters = size ? wanted * usual / std::max(usual, htmlPixels(size)) : usual;
-    m_page->settings()->setFontSize(QWebEngineSettings::DefaultFontSize, std::max(usual, letters));
+    const int begun = htmlPixels(begunSize(m_editor->GetEditing().GetHtml().toStdString()));
+    m_page->settings()->setFontSize(QWebEngineSettings::DefaultFontSize, wanted * usual / begun);
 }
 
 void CLMHtmlEditorPane::ShowNote(const std::string&)

@@ -2,6 +2,7 @@
 
 #include "kit/TypedAhead.h"
 #include "locations/LinkInfo.h"
+#include "markup/NoteLetters.h"
 #include "markup/PassageText.h"
 #include "web/Copied.h"
 
@@ -412,6 +413,11 @@ QString CLMExternal::WordPronounceUrl(const QString& word)
 QString CLMExternal::CleanCopy(const QString& html)
 {
     return QString::fromStdString(m_view.CleanCopy(html.toStdString()));
+}
+
+QString CLMExternal::FitLetters(const QString& copied, const QString& note) const
+{
+    return QString::fromStdString(lm::fitLetters(copied.toStdString(), lm::begunSize(note.toStdString())));
 }
 
 /// The page knows its bookmarks by their index, everybody else by their id.
