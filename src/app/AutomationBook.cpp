@@ -155,6 +155,7 @@ QString lm::makeAnswer(const std::string& text, const CLMBook& book, const QStri
     }
     if (CLMSettings::Instance()->m_stinsertnotes && first >= 0)
         for (const CLMNote& note : services().m_annotations->GetNotesInRange(information->GetBookId(), first, last))
-            html += QStringLiteral("<div>") + QString::fromStdString(fitLetters(note.GetText())) + QStringLiteral("</div>");
+            html +=
+                QStringLiteral("<div>") + QString::fromStdString(fitLetters(note.GetText())) + QStringLiteral("</div>");
     return html + QStringLiteral("</body></html>");
 }
