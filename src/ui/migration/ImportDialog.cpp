@@ -66,6 +66,7 @@ CLMImportDialog::CLMImportDialog(QWidget* parent, int parts)
     body()->addWidget(m_bar);
     m_step->setTextFormat(Qt::PlainText); // it names books
     m_step->hide();
+    m_bar->setTextVisible(false);
     m_bar->hide();
     m_start = addButton(tr("Import"), Accepted);
     m_start->setDefault(true);

@@ -1,6 +1,7 @@
 #include "libraryui/contents/NumberList.h"
 
 #include "kit/Theme.h"
+#include "kit/Tree.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -48,6 +49,7 @@ NumberList::NumberList(int columns, Flow flow, QWidget* parent)
     : QListWidget(parent)
     , m_columns(columns)
 {
+    useTreeFont(this);
     setFlow(flow);
     setWrapping(true);
     setResizeMode(Adjust);
