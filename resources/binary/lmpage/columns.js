@@ -47,16 +47,21 @@ function getSelectedTexts(range) {
     return columns.size ? meant.filter(({ column }) => columns.has(column)) : meant;
 }
 
-/** Which verses they are: ", John 3:16-18", or ", Psalm 92,1-4" after "Psalm 92,1-2". Empty for other texts. */
-function getPassageHtml(texts) {
+/** Which verses they are: "John 3:16-18", or "Psalm 92,1-4" after "Psalm 92,1-2". Empty for other texts. */
+function getPassage(texts) {
     const verses = texts.map(({ cell }) => cell.dataset.name).filter(name => name);
     if (!verses.length)
         return "";
     const [first, last] = [verses[0], verses.at(-1)];
     const chapter = first.match(/^.*\d[:,.]/)?.[0];
     const end = chapter && last.startsWith(chapter) ? last.match(/\d+$/)?.[0] : last;
-    const passage = first === last ? first : `${first.replace(/-\d+$/, "")}-${end}`;
-    return `<span class="versesOfColumn">, ${passage}</span>`;
+    return first === last ? first : `${first.replace(/-\d+$/, "")}-${end}`;
+}
+
+/** "John 3:16 (KJV)", as all copied passages are headed: so a text that they are pasted into knows whose verses they are. */
+function getColumnName(heading, texts) {
+    const passage = getPassage(texts);
+    return passage ? `${passage} (${heading.innerHTML.replace(/, chapter \d+$/, "")})` : heading.innerHTML;
 }
 
 /** One book's text as it is; of several a table that says which is which. */
@@ -72,7 +77,7 @@ function getColumnsHtml(texts) {
         return found?.text.outerHTML ?? "<td></td>";
     }));
     rows.unshift(columns.map(column =>
-        `<td><b>${names[column].innerHTML}${getPassageHtml(texts.filter(text => text.column === column))}</b></td>`));
+        `<td><b>${getColumnName(names[column], texts.filter(text => text.column === column))}</b></td>`));
     return `<table class="columnsOfBooks" cellpadding="6">${rows.map(cells => `<tr>${cells.join("")}</tr>`).join("")}</table>`;
 }
 

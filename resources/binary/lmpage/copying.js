@@ -66,13 +66,12 @@ function getLine(holder) {
 function nameCells(table) {
     const [names, ...rows] = table.rows;
     for (const cell of rows.flatMap(row => [...row.cells]).filter(hasWords))
-        cell.prepend(`${names.cells[cell.cellIndex].textContent}: `);
+        cell.prepend(`${names.cells[cell.cellIndex].textContent.replace(/^.*\d \((.*)\)$/, "$1")}: `);
     names.remove();
 }
 
 function getRangeText(range, isLeftOut = isRaisedNumber) {
     const holder = getContents(range);
-    holder.querySelectorAll(".versesOfColumn").forEach(verses => verses.remove());
     holder.querySelectorAll(":scope > .columnsOfBooks").forEach(nameCells);
     holder.querySelectorAll("#lemma, #morphology").forEach(form => form.remove());
     [...holder.querySelectorAll("sup")].filter(isLeftOut).forEach(raised => raised.remove());

@@ -271,8 +271,9 @@ CLMMemBufPtr CLMParallelHtmlBuilder::BuildParallelHtml() const
     for (const Text& text : texts) {
         const auto structure = m_books.GetBook(text.book->GetBookId())->GetStructure();
         const std::string passage = nameVerses(*structure, text.html);
+        const std::string name = text.book->GetAbbreviation();
         TemplateValues bible;
-        bible.set("TRANSLATION", escaped(text.book->GetAbbreviation() + (passage.empty() ? "" : ", " + passage)));
+        bible.set("TRANSLATION", escaped(passage.empty() ? name : passage + " (" + name + ")"));
         bible.set("VERSES", text.html);
         values.addRow("PARALLEL", std::move(bible));
     }

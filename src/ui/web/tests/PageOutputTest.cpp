@@ -266,8 +266,8 @@ void PageOutputTest::booksSideBySideAreCopiedByBook_data()
     QTest::addColumn<int>("last");
     QTest::addColumn<QString>("text");
     QTest::newRow("down one column") << 4 << 7 << "two five";
-    QTest::newRow("across") << 4 << 9 << "KJV\ntwo\nfive six\n\nWEB, John 3:16-17\nthree four\nseven";
-    QTest::newRow("all") << 1 << 10 << "KJV\none two\nfive six\n\nWEB, John 3:16-17\nthree four\nseven eight";
+    QTest::newRow("across") << 4 << 9 << "KJV\ntwo\nfive six\n\nJohn 3:16-17 (WEB)\nthree four\nseven";
+    QTest::newRow("all") << 1 << 10 << "KJV\none two\nfive six\n\nJohn 3:16-17 (WEB)\nthree four\nseven eight";
 }
 
 void PageOutputTest::versesSideBySideAreNamedTogether()
@@ -275,14 +275,13 @@ void PageOutputTest::versesSideBySideAreNamedTogether()
     CLMHtmlView view;
     QVERIFY(showPage(view, lm::makePage("")->bytes()));
     const auto name = [&](const QString& first, const QString& last) {
-        return evaluate(view, QString("getPassageHtml(['%1', '%2'].map(name => ({ cell: { dataset: { name } } })))")
+        return evaluate(view, QString("getPassage(['%1', '%2'].map(name => ({ cell: { dataset: { name } } })))")
                                   .arg(first, last))
-            .toString()
-            .remove(QRegularExpression("<[^>]*>"));
+            .toString();
     };
-    QCOMPARE(name("Psalm 92,1-2", "Psalm 92,1-2"), ", Psalm 92,1-2");
-    QCOMPARE(name("Psalm 92,1-2", "Psalm 92,4"), ", Psalm 92,1-4");
-    QCOMPARE(name("1. Mose 1,31", "1. Mose 2,1"), ", 1. Mose 1,31-1. Mose 2,1");
+    QCOMPARE(name("Psalm 92,1-2", "Psalm 92,1-2"), "Psalm 92,1-2");
+    QCOMPARE(name("Psalm 92,1-2", "Psalm 92,4"), "Psalm 92,1-4");
+    QCOMPARE(name("1. Mose 1,31", "1. Mose 2,1"), "1. Mose 1,31-1. Mose 2,1");
 }
 
 void PageOutputTest::booksSideBySideAreCopiedByBook()
