@@ -275,8 +275,9 @@ void PageOutputTest::versesSideBySideAreNamedTogether()
     CLMHtmlView view;
     QVERIFY(showPage(view, lm::makePage("")->bytes()));
     const auto name = [&](const QString& first, const QString& last) {
-        return evaluate(view, QString("getPassage(['%1', '%2'].map(name => ({ cell: { dataset: { name } } })))")
-                                  .arg(first, last))
+        return evaluate(
+                   view,
+                   QString("getPassage(['%1', '%2'].map(name => ({ cell: { dataset: { name } } })))").arg(first, last))
             .toString();
     };
     QCOMPARE(name("Psalm 92,1-2", "Psalm 92,1-2"), "Psalm 92,1-2");
