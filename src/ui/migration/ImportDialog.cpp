@@ -90,8 +90,10 @@ void CLMImportDialog::browse(bool forFolder)
     const QString before = lm::typedPath(m_place->currentText());
     const QString place = forFolder ? QFileDialog::getExistingDirectory(this, tr("Import"), before)
                                     : QFileDialog::getOpenFileName(this, tr("Import"), before);
-    if (!place.isEmpty())
-        m_place->setEditText(QDir::toNativeSeparators(place));
+    if (place.isEmpty())
+        return;
+    m_place->setEditText(QDir::toNativeSeparators(place));
+    m_place->setFocus(); // Enter imports it
 }
 
 QString CLMImportDialog::askForPlace() const
