@@ -1,6 +1,7 @@
 #include "books/BookCache.h"
 
 #include "books/DefaultBooks.h"
+#include "books/user/UserBook.h"
 #include "library/Editions.h"
 #include "locations/BookLookup.h"
 
@@ -226,6 +227,24 @@ std::vector<lm::BookId> CLMBookCache::FindReplaced()
         }
     }
     return replaced;
+}
+
+void CLMBookCache::FollowFile(lm::BookId id)
+{
+    const std::string path = FindFile(m_findPath(id));
+    const auto isThere = [](const std::string& file) { return QFile::exists(QString::fromStdString(file)); };
+    std::shared_ptr<CLMUserBook> book;
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto entry = std::ranges::find(m_books, id, &Entry::id);
+        if (entry == m_books.end() || isThere(entry->path) || !isThere(path))
+            return;
+        book = std::dynamic_pointer_cast<CLMUserBook>(entry->book);
+        if (book)
+            entry->path = path;
+    }
+    if (book)
+        book->FollowFile(QString::fromStdString(path));
 }
 
 void CLMBookCache::Forget(lm::BookId id)

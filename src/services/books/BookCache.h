@@ -41,6 +41,8 @@ public:
     /// The open books whose files have become others since the last question, whoever did that, and can be read. What
     /// is still being copied waits for the next question. Those that the user writes are left out.
     std::vector<lm::BookId> FindReplaced();
+    /// A book that the user writes goes on where the library has it now, when its file was renamed or moved.
+    void FollowFile(lm::BookId id);
     /// The book's file may have been replaced: who asks next gets what it holds now. Books that the user writes are not
     /// replaced, and stay.
     void Forget(lm::BookId id);

@@ -658,6 +658,7 @@ void ShowNewPrinting(lm::BookId book)
         const LMLibrary::BookPtr shown = findShown(document);
         return !shown || !present || shown->BOOKID != present->BOOKID;
     });
+    LM::services().m_bookCache->FollowFile(book);
     if (LM::services().m_bookCache->IsReplaced(book)) {
         for (CLMDocBase* const document : windows)
             document->CanClose(); // what was written belongs to the sections that it has now

@@ -282,6 +282,11 @@ bool CLMUserBook::HasDeleted(const CLMLocation& section) const
     return m_book->HasDeleted(FindOwnSection(section));
 }
 
+void CLMUserBook::FollowFile(const QString& path)
+{
+    m_book->FollowFile(path);
+}
+
 void CLMUserBook::Rename(const QString& name)
 {
     LMUserBook::CSummaryInfo header = m_book->GetSummaryInfo();

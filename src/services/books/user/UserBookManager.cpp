@@ -304,6 +304,19 @@ void CLMUserBookManager::Rescue(const QString& file)
     }
 }
 
+CSummaryInfo CLMUserBookManager::GetSummaryInfo() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_header;
+}
+
+void CLMUserBookManager::FollowFile(const QString& path)
+{
+    const std::lock_guard lock(m_mutex);
+    m_header = CSummaryInfo(QFileInfo(path).path());
+    Reconnect();
+}
+
 // --- reading and writing
 
 /// Of a disk that was taken out, the connection stays dead when the disk is back. Whether there is a new one.

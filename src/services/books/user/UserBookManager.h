@@ -55,7 +55,9 @@ public:
     /// Opens the book that has the file in its folder. Throws a std::exception that says why it can't.
     explicit CLMUserBookManager(const QString& path);
 
-    const CSummaryInfo& GetSummaryInfo() const { return m_header; }
+    CSummaryInfo GetSummaryInfo() const;
+    /// The book that lies there now is this one: its folder was renamed or moved.
+    void FollowFile(const QString& path);
     const std::string& GetNumbering() const { return m_numbering; }
     /// What the user has to know of a book that was damaged; else empty.
     QString GetDamage() const { return m_damage; }
@@ -138,7 +140,7 @@ private:
     void IndexWords(std::int32_t section, const QString& html);
     void IndexAllWords();
 
-    const CSummaryInfo m_header;
+    CSummaryInfo m_header;
     const std::string m_numbering;
     QString m_damage;
     mutable std::recursive_mutex m_mutex;

@@ -170,6 +170,26 @@ private slots:
         QVERIFY(LM::services().m_library->DeleteBook(LM::services().m_library->FindEdition(0xFF7000)->PKID));
     }
 
+    void whatIsWrittenWhileTheFolderGetsAnotherNameIsStoredThere()
+    {
+        const QTemporaryDir books;
+        CLMUserBookDoc* const window = enter(books.filePath("old"), "KJV");
+        m_book = window->GetBook();
+        const std::int32_t chapter = *book().GetUserBookStructure()->FindKey(CLMBookReference(BCV(43, 3, 0)), true);
+        const std::int32_t item =
+            book().GetUserBookStructure()->AddItem(chapter, "John 3:18", CLMBookReference(BCV(43, 3, 18)));
+        edit(*window, item);
+        QVERIFY(QFile::rename(books.filePath("old"), books.filePath("new")));
+        write(*window, "Loved");
+        LMLibrary::CLibrary& library = *LM::services().m_library;
+        const LMLibrary::BookPtr record = library.FindBook(*window->GetBookId());
+        QVERIFY(library.FollowFile(record->PKID, books.filePath("new/KD4.udf"))); // as a scan does
+        ShowNewPrinting(record->BOOKID);
+        QTRY_VERIFY(stored(item).contains("Loved"));
+        const LMUserBook::CLMUserBookManager there(books.filePath("new/KD4.udf"));
+        QVERIFY(QString::fromStdString(there.GetSectionData(item).value_or("")).contains("Loved"));
+    }
+
     /// Whether the pencil is on or not: the next letter would turn it on.
     void whatIsTypedBehindAClosedWindowGoesIntoNoOtherText()
     {
