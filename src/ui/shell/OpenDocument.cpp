@@ -437,15 +437,10 @@ CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons)
                               MainWindow::tr("Your library has another one"), OkButton, lm::TaskIcon::information);
     const LMLibrary::_sBook& book = installed.books.front();
     CLMDocBase* const document = OpenBookById(book.BOOKID);
-    // He may want to send it back with what he writes, or take out the stick that it lies on.
-    const QString folder = QFileInfo(book.LOCATION).path();
-    const bool isCopy = !isIn(path, book.LOCATION);
-    const bool isElsewhere = !folder.startsWith(LM::services().m_paths.GetBooksFolder() + u'/');
-    if (document && book.CATEGORY == ebcUserBooks && (isCopy || isElsewhere))
-        lm::sayInStatusBar(*MainWindow::get(),
-                           (isCopy ? MainWindow::tr("What you write here stands in your library's copy, %1")
-                                   : MainWindow::tr("What you write here stands only in %1"))
-                               .arg(folder));
+    // He may want to send it back with what he writes.
+    if (document && book.CATEGORY == ebcUserBooks && !isIn(path, book.LOCATION))
+        lm::sayInStatusBar(*MainWindow::get(), MainWindow::tr("What you write here stands in your library's copy, %1")
+                                                   .arg(QFileInfo(book.LOCATION).path()));
     return document;
 }
 
@@ -501,6 +496,10 @@ CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)
     if (!document || !record)
         return document;
     document->SetBookRecord(record);
+    const QString folder = QFileInfo(record->LOCATION).path();
+    const bool isElsewhere = !folder.startsWith(LM::services().m_paths.GetBooksFolder() + u'/'); // such as on a stick
+    if (isNew && record->CATEGORY == ebcUserBooks && isElsewhere)
+        lm::sayInStatusBar(*MainWindow::get(), MainWindow::tr("What you write here stands only in %1").arg(folder));
     const auto shown = isNew ? ParseBookLocationUrl(document->GetURL()) : nullptr;
     if (const CLMLocationPtr last = shown ? findPlaceToReadOn(*shown) : nullptr) {
         document->OnSync(last, true);
