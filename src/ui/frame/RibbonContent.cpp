@@ -16,6 +16,7 @@
 #include "userdata/HighlightColors.h"
 #include "views/FontControls.h"
 #include "views/HtmlEditor.h"
+#include "views/UserBookDoc.h"
 
 #include <QMenu>
 
@@ -246,7 +247,10 @@ std::vector<ContextTab> contextTabs()
              {small, mapLinkCommand},
              {small, unlinkCommand}}}}},
          "#5a8f3c",
-         [](const CLMDocBase* active) { return findActiveEditor(active) != nullptr; }},
+         [](const CLMDocBase* active) {
+             const auto* const own = dynamic_cast<const CLMUserBookDoc*>(active);
+             return findActiveEditor(active) || (own && own->HasMarkedWords());
+         }},
     };
 }
 
@@ -409,6 +413,8 @@ private:
             return makeChangingMenu(&group, [&window = m_window](QMenu& menu) { listDockPlaces(window, menu); });
         if (command == textColorCommand || command == backColorCommand)
             return makeColorMenu(&group, [&window = m_window, command](const QColor& color) {
+                if (!findActiveEditor(window.documents().active())) // the words are marked in a text that is only shown
+                    window.commands().run(editItemCommand);
                 if (HtmlEditor* const editor = findActiveEditor(window.documents().active()))
                     editor->SetColor(command, color);
             });

@@ -27,6 +27,7 @@
 #include <QMenu>
 
 #include <ranges>
+#include <set>
 
 using namespace lm;
 using LMUserBook::ItemKind;
@@ -180,27 +181,36 @@ void CLMUserBookDoc::AddEditorCommands()
         const HtmlEditor* const active = findActiveEditor(this);
         return (active ? active : m_editor)->GetCommands().at(id);
     };
+    // As with their keys, he begins to write by most of them in a text that is only shown.
+    static const std::set<int> ofWriters{saveCommand, undoCommand, redoCommand, unlinkCommand};
     for (const auto& [id, command] : m_editor->GetCommands()) {
-        Command shared{.run = [=] { find(id).run(); },
-                       .isEnabled = [=] { return !find(id).isEnabled || find(id).isEnabled(); }};
+        const auto isShown = [this, id] { return !ofWriters.contains(id) && IsItemOnlyShown(); };
+        Command shared{.run =
+                           [=, this] {
+                               if (isShown())
+                                   EditSection(m_page->GetSection());
+                               find(id).run();
+                           },
+                       .isEnabled =
+                           [=, this] {
+                               if (isShown())
+                                   return id == pasteCommand || m_page->HtmlHasTextSelection();
+                               return !find(id).isEnabled || find(id).isEnabled();
+                           }};
         if (command.isChecked)
-            shared.isChecked = [=] { return find(id).isChecked(); };
+            shared.isChecked = [=] { return !isShown() && find(id).isChecked(); };
         AddCommand(id, std::move(shared));
     }
-    // As with their keys, he begins to write by them in a text that is only shown.
-    const auto isShown = [this] {
-        return !m_edited && !findActiveEditor(this) && LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section;
-    };
-    for (const int id : {cutCommand, pasteCommand, deleteTextCommand}) {
-        const auto isPossible = [=, this] { return id == pasteCommand || m_page->HtmlHasTextSelection(); };
-        AddCommand(id, {.run =
-                            [=, this] {
-                                if (isShown())
-                                    EditSection(m_page->GetSection());
-                                find(id).run();
-                            },
-                        .isEnabled = [=] { return isShown() ? isPossible() : find(id).isEnabled(); }});
-    }
+}
+
+bool CLMUserBookDoc::IsItemOnlyShown() const
+{
+    return !m_edited && !findActiveEditor(this) && LMUserBook::KindOf(m_page->GetSection()) == ItemKind::Section;
+}
+
+bool CLMUserBookDoc::HasMarkedWords() const
+{
+    return IsItemOnlyShown() && m_page->HtmlHasTextSelection();
 }
 
 /// Marks lie on words by their number, and the reader writes new ones.

@@ -22,6 +22,8 @@ public:
     void Refresh() override;
     /// Of the section that the reader has just been led to; its first word has the number 0.
     void ShowWord(std::int32_t number);
+    /// In an item that is only shown; what the reader does with them begins to write there.
+    bool HasMarkedWords() const;
     bool CanClose() override;
     bool BuildContextMenu(QMenu& menu) override;
     bool BuildTaskMenu(QMenu& menu) override;
@@ -41,6 +43,7 @@ private:
     void AddEditorCommands();
     void RemoveMarkCommands();
 
+    bool IsItemOnlyShown() const;
     void EditSection(std::int32_t key);
     WrittenText::Place FindText(const CLMBookLocation& place) const;
     void StopEditing();

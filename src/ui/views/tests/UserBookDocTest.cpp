@@ -813,6 +813,22 @@ private slots:
         QVERIFY(FindDocView<CLMView>(m_window)->zoomFactor() > 1.5);
     }
 
+    void whoMakesMarkedWordsBoldByTheRibbonBeginsToWrite()
+    {
+        QString text = "<div>God so loved</div>";
+        const CLMBookLocation place(*m_window->GetBookId(), m_sixteen);
+        QCOMPARE(std::dynamic_pointer_cast<CLMUserBook>(m_book)->SaveSection(place, text, {}), "");
+        m_window->GoToSection(m_sixteen);
+        waitUntil(*m_window, "getTextElement().innerText.includes('loved')");
+        const lm::Command& bold = m_window->GetCommands().at(lm::boldCommand);
+        QVERIFY(!bold.isEnabled());
+        m_window->GetMainView()->findChild<CLMView*>()->setFocus();
+        waitUntil(*m_window, "(getSelection().selectAllChildren(getTextElement()), true)");
+        QTRY_VERIFY_WITH_TIMEOUT(m_window->HasMarkedWords() && bold.isEnabled(), patience);
+        bold.run();
+        waitUntil(*m_window, "getTextElement().querySelector('b')?.innerText === 'God so loved'");
+    }
+
     void whoPastesByTheMenuBeginsToWrite()
     {
         QApplication::clipboard()->setText("and");
