@@ -353,6 +353,19 @@ function dropDeepLevels(page) {
     }
 }
 
+/**
+ * As lists that are made here. Where the list below a question stands in the same item, a click behind the question leads to
+ * its beginning.
+ */
+function partInnerLists(page) {
+    for (const list of page.querySelectorAll("li > :is(ol, ul):last-child")) {
+        const item = list.parentNode;
+        const isLast = !list.nextSibling?.data?.trim();
+        if (isLast && item.firstChild.textContent.trim() && item.firstChild !== list)
+            item.after(list);
+    }
+}
+
 /** A worksheet is filled in by hand. */
 function keepFields(page) {
     const gap = "_".repeat(12);
@@ -438,6 +451,7 @@ function cleanHtml(html) {
         if (element instanceof HTMLUnknownElement || (element.matches(":not([style])") && element.localName.includes("-"))) // <o:p>, say
             element.replaceWith(...(element.style.display === "none" ? [] : element.childNodes));
     dropDeepLevels(page);
+    partInnerLists(page);
     beginListsAtNumbers(page);
     for (const words of page.querySelectorAll("span[data-lm-verse]")) { // copied from a book of this program
         const link = page.createElement("a");

@@ -119,7 +119,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     const QString paragraphs = item("l0 level1", "·", "A") + item("l0 level2", "o", "B") + item("l0 level1", "·", "C") +
                                item("l1 level1", "3.", "D") + item("l1 level1", "4.", "E") + "<p>F</p>";
     row("lists that a word processor writes as paragraphs", qPrintable(paragraphs),
-        qPrintable(QString("<ul>%1A<ul>%1B</li></ul></li>%1C</li></ul><ol start=\"3\">%1D</li>%1E</li></ol><p>F</p>")
+        qPrintable(QString("<ul>%1A</li><ul>%1B</li></ul>%1C</li></ul><ol start=\"3\">%1D</li>%1E</li></ol><p>F</p>")
                        .arg("<li style=\"margin: 0px;\">")));
     const QString outline = item("l0 level1", "I.", "A") + "<p>B</p>" + item("l0 level1", "II.", "C") +
                             item("l0 level2", "a)", "D") + item("l0 level1", "III.", "E") +
@@ -127,7 +127,7 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     row("an outline with text between its points", qPrintable(outline),
         qPrintable(
             QString(
-                "<ol type=\"I\">%1A</li></ol><p>B</p><ol start=\"2\" type=\"I\">%1C<ol type=\"a\">%1D</li></ol></li>"
+                "<ol type=\"I\">%1A</li></ol><p>B</p><ol start=\"2\" type=\"I\">%1C</li><ol type=\"a\">%1D</li></ol>"
                 "%1E</li></ol><ol start=\"2\">%1F</li></ol><ol start=\"5\">%1G</li></ol>")
                 .arg("<li style=\"margin: 0px;\">")));
     const QString rest = item("l0 level1", "IV.", "A") + item("l0 level1", "V.", "B");
