@@ -1,5 +1,7 @@
 #include "web/External.h"
 
+#include "core/LetterSizes.h"
+#include "core/Settings.h"
 #include "kit/TypedAhead.h"
 #include "locations/LinkInfo.h"
 #include "markup/NoteLetters.h"
@@ -100,11 +102,27 @@ std::string withMarkedVerses(const std::string& html)
     return (marked + text.sliced(done)).toStdString();
 }
 
+/// Books are shown larger or smaller than written, as the reader likes. Elsewhere that would count twice.
+std::string withOwnSizes(const std::string& html)
+{
+    static const QRegularExpression size("(?<=font-size:)( ?)(\\d+)(?=pt; font-family:[^;'\"]*LMGreekHebrew)");
+    const int more = lm::morePoints(CLMSettings::Instance()->m_bookfontsize);
+    const QString text = QString::fromStdString(html);
+    QString own;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& found : size.globalMatch(text)) {
+        own += text.sliced(done, found.capturedStart() - done) + found.captured(1) +
+               QString::number(found.capturedView(2).toInt() - more);
+        done = found.capturedEnd();
+    }
+    return (own + text.sliced(done)).toStdString();
+}
+
 } // namespace
 
 std::string CLMExternalImpl::CleanCopy(const std::string& html) const
 {
-    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(withMarkedVerses(html));
+    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(withOwnSizes(withMarkedVerses(html)));
 }
 
 CLMExternal::CLMExternal(CLMExternalImpl& view)

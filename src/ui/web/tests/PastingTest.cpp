@@ -1,5 +1,6 @@
 #include "EditingTester.h"
 
+#include "core/Settings.h"
 #include "kit/ProgressWnd.h"
 
 #include <QBuffer>
@@ -243,6 +244,11 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
                                     "6:16</a><a href=\"lm://dirilinkto4 43 3:16\">B</a>"
                                     "<a href=\"lm://bcv/default/0/5/33/27/5/33/27//\">C</a></p>");
     QCOMPARE(copied.find("href"), std::string::npos); // other programs can't follow it
+    const std::int32_t usual = std::exchange(CLMSettings::Instance()->m_bookfontsize.m_value, 168);
+    const std::string large = CLMExternalImpl().CleanCopy(
+        "<span style='font-size:20pt; font-family:Times New Roman, LMGreekHebrew, serif'>A</span>");
+    CLMSettings::Instance()->m_bookfontsize.m_value = usual;
+    QVERIFY2(large.find("font-size:12pt") != std::string::npos, large.c_str()); // as the book has it
     row("verses that a book names", copied.c_str(),
         "<p>A <a href=\"lm://bcv/default/0/2/6/16/2/6/16/ZID/\">Ex 6:16</a>"
         "<a href=\"lm://bcv/default/0/43/3/16/0/0/0/KJV/\">B</a>"
