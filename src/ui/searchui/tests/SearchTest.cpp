@@ -37,6 +37,7 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
+#include <QMimeData>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScopeGuard>
@@ -320,6 +321,18 @@ private slots:
         QCOMPARE(later->GetTitle(), title);
         for (const auto& [run, request] : services().m_searches->LoadAllResults())
             services().m_searches->DeleteResultRows(run);
+    }
+
+    /// Pasted into a text of his own, they mean the verse of the Bible that was searched.
+    void copiedHitsKnowTheirVerses()
+    {
+        SearchWord("grace", {kingJames});
+        QTRY_VERIFY(canRun(copyResultsCommand));
+        QGuiApplication::clipboard()->clear();
+        m_program->commands().run(copyResultsCommand);
+        const auto copied = [] { return QGuiApplication::clipboard()->mimeData()->html(); };
+        QTRY_VERIFY(!copied().isEmpty());
+        QVERIFY2(copied().contains("data-lm-verse=\"lm://bcv/default/"), qPrintable(copied()));
     }
 
     void passagesAreNamedWhereTheyCount()
