@@ -37,8 +37,8 @@
 #include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
-#include <QMimeData>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPushButton>
 #include <QScopeGuard>
 #include <QTemporaryDir>
