@@ -70,7 +70,13 @@ BookPtr FindDefaultBible(CLibrary& library)
     if (chosen && isThere(chosen))
         return chosen;
     const std::vector<BookPtr> bibles = getBibles(library);
-    const auto other = std::ranges::find_if(bibles, isThere);
+    const auto namesOf = [&library](const BookPtr& bible) { return library.GetBookNames(lm::BookId(bible->BOOKID)); };
+    auto other = bibles.end();
+    if (const std::vector<BookName> own = chosen ? namesOf(chosen) : std::vector<BookName>(); !own.empty())
+        other = std::ranges::find_if(
+            bibles, [&](const BookPtr& bible) { return isThere(bible) && areNamedAlike(own, namesOf(bible)); });
+    if (other == bibles.end())
+        other = std::ranges::find_if(bibles, isThere);
     if (other != bibles.end())
         return *other;
     return chosen || bibles.empty() ? chosen : bibles.front();

@@ -729,7 +729,8 @@ std::vector<lm::BookLookup::BookName> CLibrary::GetBookNames(lm::BookId bible, c
     if (m_state == State::readOnly) // it may lack the table
         return {};
     return read([&] {
-        sqlite3_statement statement(m_connection, "SELECT BOOK, NAME FROM BOOKNAME WHERE BOOKID = ? AND PRINTING = ?");
+        sqlite3_statement statement(m_connection,
+                                    "SELECT BOOK, NAME FROM BOOKNAME WHERE BOOKID = ?1 AND ?2 IN ('', PRINTING)");
         std::vector<lm::BookLookup::BookName> names;
         for (sqlite3_cursor rows = statement.bind_all(bible, printing).execute_reader(); rows.read();)
             names.push_back({static_cast<std::uint32_t>(rows.get_int(0)), rows.get_qstring(1)});

@@ -134,8 +134,9 @@ public:
     /// Where the books folder was when somebody noted it last; empty in a catalogue of former days.
     QString GetBooksFolder();
     bool SetBooksFolder(const QString& folder);
-    /// What a Bible calls its books, as noted when somebody looked into that printing; empty when nobody did.
-    std::vector<lm::BookLookup::BookName> GetBookNames(lm::BookId bible, const std::string& printing);
+    /// What a Bible calls its books, as noted when somebody looked into that printing, or into any when none is named;
+    /// empty when nobody did.
+    std::vector<lm::BookLookup::BookName> GetBookNames(lm::BookId bible, const std::string& printing = {});
     /// Where they can't be noted, they are read again another time.
     void SetBookNames(lm::BookId bible, const std::string& printing,
                       const std::vector<lm::BookLookup::BookName>& names);

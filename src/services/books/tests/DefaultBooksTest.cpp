@@ -84,6 +84,10 @@ private slots:
         addBook(6, ebcBibles, files.path("bible.zid"));
         QCOMPARE(FindDefaultBible(*m_library)->BOOKID, 6);
         addBook(7, ebcBibles, files.path("bible.zid"));
+        m_library->SetBookNames(lm::BookId(4), "old", {{40, "Matthäus"}, {41, "Markus"}});
+        m_library->SetBookNames(lm::BookId(6), "new", {{40, "Mateo"}, {41, "Marcos"}});
+        m_library->SetBookNames(lm::BookId(7), "new", {{40, "Matthäus"}, {41, "Markus"}});
+        QVERIFY2(FindDefaultBible(*m_library)->BOOKID == 7, "it is in the missing one's language");
         CLMSettings::Instance()->m_masterBible = 8;
         CLMSettings::Instance()->m_booksettings.m_parallelbibles = {{6, false}, {7, true}};
         QVERIFY2(FindDefaultBible(*m_library)->BOOKID == 7, "he compares it, so he knows its language");
