@@ -171,6 +171,14 @@ Command dialogCommand(MainWindow& window)
     return {[&window] { Dialog(&window).exec(); }};
 }
 
+/// The ribbon's button opens its menu itself.
+void listWindowsByKey(MainWindow& window)
+{
+    QMenu* const menu = window.commands().action(windowListCommand)->menu();
+    menu->popup(window.tabs().mapToGlobal(QPoint()));
+    menu->setActiveAction(menu->actions().value(0));
+}
+
 } // namespace
 
 void addFrameCommands(MainWindow& window)
@@ -193,7 +201,7 @@ void addFrameCommands(MainWindow& window)
                  {[&window] { openStudyView(window); }});
     commands.add(saveStudyViewCommand, icon("studyview-save"), tr("Save Study View"),
                  {[&window] { saveStudyView(window); }});
-    commands.add(windowListCommand, icon("window-list"), tr("Window List"), {[] {}, hasWindows});
+    commands.add(windowListCommand, icon("window-list"), tr("Window List"), {[&window] { listWindowsByKey(window); }, hasWindows});
     commands.add(tileVerticallyCommand, icon("tile-vertical"), tr("Tile Vertically"),
                  {[&window] { tile(window, false); }, hasTabs});
     commands.add(tileHorizontallyCommand, icon("tile-horizontal"), tr("Tile Horizontally"),

@@ -639,7 +639,9 @@ private slots:
         OpenWorkbook(m_frame.get(), workbook.path);
         auto* const dialog = m_frame->findChild<CLMWorkbookDialog*>();
         QMenu* const windows = m_frame->commands().action(windowListCommand)->menu();
-        emit windows->aboutToShow();
+        m_frame->commands().run(windowListCommand); // as by a key of one's own
+        QVERIFY(windows->isVisible());
+        windows->close();
         const QList<QAction*> rows = windows->actions();
         const auto row = std::ranges::find(rows, workbook.title, &QAction::text);
         QVERIFY(row != rows.end());
