@@ -511,7 +511,9 @@ void MainWindow::floatView(CLMDocBase* document)
     const int hidden = room.bottom() - onScreen(room).bottom();
     room.setHeight(std::clamp(room.height() - hidden, room.height() / 2, room.height()));
     dock->setGeometry(onScreen(room));
-    // Taken out of this window, it lost the keyboard.
+    // Taken out of this window, it lost the keyboard. Here it goes to the text that one sees, not to the tabs.
+    if (const QWidget* const left = focusWidget(); left && m_tabs->isAncestorOf(left))
+        setFocus();
     giveKeys(*document->GetMainView());
 }
 

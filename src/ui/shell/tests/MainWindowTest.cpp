@@ -480,14 +480,21 @@ private slots:
         Program program;
         PassageDoc* const inTabs = program.open();
         PassageDoc* const detached = program.open();
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QTRY_COMPARE(QApplication::focusWidget(), detached->page());
         program.floatView(detached);
         QTRY_COMPARE(QApplication::focusWidget(), detached->page());
-        QTest::qWait(300);  // now all windows are there
-        program.setFocus(); // as after a search in the ribbon
-        program.activateWindow();
-        QTest::qWait(300);
-        QCOMPARE(GetActiveDocument(), inTabs);
-        QCOMPARE(QApplication::focusWidget(), inTabs->page());
+        QTest::qWait(300); // now all windows are there
+        for (const bool wasInRibbon : {false, true}) {
+            if (wasInRibbon)
+                program.setFocus(); // as after a search there
+            program.activateWindow();
+            QTest::qWait(300);
+            QCOMPARE(GetActiveDocument(), inTabs);
+            QCOMPARE(QApplication::focusWidget(), inTabs->page());
+            program.documents().activate(detached);
+            QTRY_COMPARE(QApplication::focusWidget(), detached->page());
+        }
     }
 
     void whoWritesGoesOnThereWhereverTheWindowGoes()
