@@ -6,8 +6,11 @@ function hearKey(event) {
     if (event.key === "F24")
         return;
     lastKey = event;
-    if (event.ctrlKey && !event.altKey && !event.shiftKey && editedText.isContentEditable)
-        hearLook({ b: "bold", i: "italic", u: "underline" }[event.key.toLowerCase()]);
+    const look = { b: "bold", i: "italic", u: "underline" }[event.key.toLowerCase()];
+    if (!look || !event.ctrlKey || event.altKey || event.shiftKey || !editedText.isContentEditable)
+        return;
+    hearLook(look);
+    setTimeout(tellEditorState); // the engine switches it after this, and tells nobody
 }
 
 const heardLooks = {

@@ -71,12 +71,17 @@ function showOtherText(name) {
         return false;
     const all = [...versions];
     const before = editedText.innerHTML;
+    all[version] = before;
     // What the engine has undone it could do again only in this text.
+    const undone = [];
     isForgetting = true;
-    while (name === "undo" && engineCan("redo")) // else it is what was undone in another text
+    while (name === "undo" && engineCan("redo")) { // else it is what was undone in another text
         document.execCommand("redo");
+        undone.push(editedText.innerHTML);
+    }
     isForgetting = false;
-    all[version] = editedText.innerHTML;
+    if (undone.length)
+        all.splice(version + 1, Infinity, ...undone);
     const place = version + steps[name];
     const known = toldText;
     showEditorText(next, versionPictures);

@@ -526,6 +526,7 @@ void HtmlEditing::change(const QJsonArray& change)
     constexpr int many = 20;
     constexpr int wholeWord = 5; // a slip of the fingers is no thing of its own
     constexpr int someLines = 250;
+    constexpr int mostByKey = 50; // before the page tells
     const int start = change[0].toInt();
     const int length = change[1].toInt();
     const QString written = change[2].toString();
@@ -534,7 +535,11 @@ void HtmlEditing::change(const QJsonArray& change)
     const bool isByCommand = std::exchange(m_isCommanded, false);
     const QString step = change[3].toString();
     const bool isAtOnce = isByCommand || !step.isEmpty() || added >= many || added <= -wholeWord;
-    if (isAtOnce || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines) {
+    // Whoever holds the key that deletes does one thing. A blank at the new end is written in another way.
+    const bool isDeleting = !isByCommand && step.isEmpty() && letters <= 1 && added < 0 && added > -mostByKey;
+    const bool isGoingOn = std::exchange(m_isDeleting, isDeleting) && isDeleting &&
+                           std::min(std::abs(start - m_changedAt), std::abs(start + length - m_changedAt)) < many;
+    if (!isGoingOn && (isAtOnce || std::abs(start - m_changedAt) >= many || m_writtenAtOnce >= someLines)) {
         m_shown->KeepFormer();
         m_writtenAtOnce = 0;
     }

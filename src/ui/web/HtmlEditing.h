@@ -176,6 +176,7 @@ private:
     int m_version = m_shown->GetVersion();                   ///< of the text
     int m_changedAt = 0;                                     ///< the last change ended there
     bool m_isCommanded = false;                              ///< what changes next is the work of a button
+    bool m_isDeleting = false;                               ///< letter by letter
     int m_writtenAtOnce = 0;                                 ///< letters, since the text was kept for "Undo"
 
     std::deque<Step> m_stream; ///< what isn't on its way into the page yet

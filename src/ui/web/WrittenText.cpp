@@ -249,10 +249,14 @@ void WrittenText::FollowStep(const QString& step)
 /// lose all that he wrote.
 void WrittenText::forgetTakenBack()
 {
-    std::erase_if(formers, [this](Former& former) {
+    const auto reached = std::ranges::find_if(formers.rbegin(), formers.rend(), [this](const Former& former) {
+        return former.name == m_place.name && !former.isTakenBack;
+    });
+    const QString before = reached == formers.rend() ? m_html : reached->html;
+    std::erase_if(formers, [&](Former& former) {
         if (former.name != m_place.name || !std::exchange(former.isTakenBack, false))
             return false;
-        return !lm::hasLostMost(m_html, former.html);
+        return !lm::hasLostMost(before, former.html);
     });
 }
 
@@ -363,21 +367,23 @@ std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting, bool is
 {
     auto copy = std::make_shared<Copy>(Copy{
         .isWriting = isWriting, .isLate = isLate, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
-    for (const Former& former : formers) {
-        if (former.name != m_place.name || former.isOfLastSession || former.html.size() <= copy->longest.size())
-            continue;
-        copy->longest = former.html;
-        copy->pictures = former.pictures;
-    }
+    for (auto former = formers.rbegin(); former != formers.rend(); ++former)
+        if (former->name == m_place.name && !former->isOfLastSession && !former->isTakenBack)
+            copy->formers.emplace_back(former->html, former->pictures);
     return copy;
 }
 
 void WrittenText::keep(Copy& copy, const Place& place)
 {
-    // Whoever has written as much in its place meant that.
-    const bool isLost = copy.shortHtml.size() < copy.longest.size() && lm::hasLostMost(copy.shortHtml, copy.longest);
-    if (isLost)
-        lm::keepLostText(place.name, withPictures(copy.longest, copy.pictures));
+    const auto length = [](const auto& former) { return former.first.size(); };
+    const auto isLonger = [&copy](const auto& former) { // whoever has written as much in its place meant that
+        return copy.shortHtml.size() < former.first.size() && lm::hasLostMost(copy.shortHtml, former.first);
+    };
+    // To look at all of them takes a while, and most texts have lost nothing.
+    const auto longest = std::ranges::max_element(copy.formers, {}, length);
+    const bool isLost = longest != copy.formers.end() && isLonger(*longest);
+    if (const auto lost = isLost ? std::ranges::find_if(copy.formers, isLonger) : longest; isLost)
+        lm::keepLostText(place.name, withPictures(lost->first, lost->second));
     const QString written = copy.html;
     copy.problem = place.keep(copy.html, copy.known, copy.isWriting);
     copy.isJoined = copy.html != written && !copy.html.isEmpty();

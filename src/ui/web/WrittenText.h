@@ -92,8 +92,7 @@ private:
     struct Copy {
         bool isWriting, isLate;
         QString shortHtml, html, known;
-        QString longest{}; ///< that it was, with numbers for these pictures
-        QStringList pictures{};
+        std::vector<std::pair<QString, QStringList>> formers{}; ///< the last one first, with numbers for its pictures
         QString problem{};
         bool isJoined = false;
     };

@@ -658,6 +658,14 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     }
     QCOMPARE(html(), written);
 
+    // With one "undo" too many he can do again each step, not only all at once.
+    QVERIFY(replaceAll());
+    for (const char* const step : {"undo", "undo", "redo"}) {
+        m_editing->Execute(step);
+        QVERIFY(settle());
+    }
+    QCOMPARE(html(), written);
+
     // What was undone in another text stays there.
     QVERIFY(show("Luke"));
     QTest::keyClicks(keys, " the physician");
@@ -715,6 +723,7 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
 void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
 {
     static QString stored; // another thread may write it
+    const QString greeting = "Peace to all who are in this house", more = " and beyond, wherever they may live";
     const QString sermon = "<p>Peace<img src=\"data:image/gif;base64,R0lGODlh\"> be with you, and with all</p>";
     const auto show = [&] {
         m_editing->ShowText({.name = "Sermon",
@@ -730,7 +739,7 @@ void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
     const auto restart = [&] {
         m_editing->ShowText("");
         QVERIFY(settle());
-        const QString last = std::exchange(stored, sermon + "<p>Amen</p>");
+        const QString last = std::exchange(stored, sermon + greeting + more + "<p>Amen</p>");
         QVERIFY(show());
         m_editing->ShowText("");
         QVERIFY(settle());
@@ -754,7 +763,22 @@ void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
     restart(); // he has only looked
     QCOMPARE(press(QKeySequence::Undo), sermon);
 
+    // What he has shortened before, or taken back, stays so.
+    evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement().lastElementChild)");
+    press(QKeySequence::Delete);
+    QVERIFY(write(greeting));
+    QVERIFY(write(more));
+    press(QKeySequence::Undo);
+    const QString shorter = html();
+    QVERIFY(shorter.contains(greeting) && !shorter.contains("be with you") && !shorter.contains("live"));
+    press(QKeySequence::MoveToPreviousChar); // behind a blank, the next key might be meant as a capital
+    press(QKeySequence::SelectAll);
+    QVERIFY(write("b"));
+    restart();
+    QCOMPARE(press(QKeySequence::Undo), shorter);
+
     // Who writes on after the next start meant it.
+    press(QKeySequence::MoveToPreviousChar);
     press(QKeySequence::SelectAll);
     QVERIFY(write("b"));
     restart();
