@@ -145,6 +145,11 @@ void HtmlEditingTest::buttonsFollowTheCaret()
     QTRY_VERIFY(m_editing->IsOn("link"));
     QVERIFY(m_editing->IsOn("bold"));
     QCOMPARE(m_editing->GetValue("fontSize"), "5");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_End);
+    for (const bool isOn : {false, true}) {
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Bold);
+        QTRY_COMPARE(m_editing->IsOn("bold"), isOn);
+    }
 }
 
 void HtmlEditingTest::severalSizesBecomeAStepLarger()
