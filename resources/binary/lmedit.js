@@ -251,6 +251,7 @@ function mendChange(event) {
     if (/^history/.test(inputType)) {
         takeSteppedSizes();
         goBehindReference();
+        watchWholeReference();
         countLists();
         keepLastBlank();
         passBreak(event);

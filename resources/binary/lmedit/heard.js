@@ -61,7 +61,9 @@ function getCaretBox() {
 function getRangeOfLine() {
     showCaret(); // out of sight, the engine finds no letters
     const { top, bottom } = getCaretBox();
-    const { left, right } = editedText.getBoundingClientRect();
+    const { focusNode } = document.getSelection();
+    const cell = (focusNode.closest ? focusNode : focusNode.parentElement).closest("td, th");
+    const { left, right } = (cell ?? editedText).getBoundingClientRect();
     const [start, end] = [left + 1, right - 1].map(x => document.caretRangeFromPoint(x, (top + bottom) / 2));
     if (!start || !end)
         return null;

@@ -1464,6 +1464,14 @@ void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
     QTest::keyClicks(keys, "!");
     QTRY_COMPARE(text(), link.arg("3:16", "s!"));
 
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').firstChild, 2)");
+    QTest::keyClick(keys, Qt::Key_Return);
+    QTRY_VERIFY(!html().contains("href"));
+    m_editing->Execute("undo");
+    QVERIFY(settle());
+    evaluate(*m_view, leave);
+    QTRY_COMPARE(text(), link.arg("3:16", "s!"));
+
     // It goes with other words, and comes back with them.
     evaluate(*m_view, "const link = document.querySelector('a');"
                       "document.getSelection().setBaseAndExtent(link.previousSibling, 0, link.firstChild, 9)");
@@ -2428,6 +2436,13 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     html();
     goTo("document.querySelector('p').firstChild", 0);
     QCOMPARE(hear(Qt::Key_Down), next + " link");
+    // Verses stand side by side.
+    m_editing->Execute("selectAll");
+    m_editing->Execute("insertHTML", "<table><tr><td>Joy</td><td>Peace<br>Grace</td></tr></table>");
+    html();
+    goTo("document.querySelector('td + td').firstChild", 1);
+    QCOMPARE(hear(Qt::Key_Down), "Grace");
+    QCOMPARE(hear(Qt::Key_Up), "Peace");
     // Who has come to a long text goes on at its end, while its first lines may be in sight.
     m_editing->Execute("selectAll");
     m_editing->Execute("insertHTML", QString("<p>Grace</p>").repeated(60) + "<p>Peace</p>");
