@@ -442,6 +442,13 @@ bool CLMLibMan::bookIsOpen(const LMLibrary::_sBook& book)
     return true;
 }
 
+/// An old edition stays away without a question then.
+static bool hasNewerEdition(LMLibrary::CLibrary& library, const LMLibrary::_sBook& book)
+{
+    const LMLibrary::BookPtr newest = library.FindBook(book.BOOKID);
+    return newest && newest->EDITIONID > book.EDITIONID;
+}
+
 void CLMLibMan::removeBook()
 {
     const LMLibrary::BookPtr book = GetSelectedItem();
@@ -455,7 +462,9 @@ void CLMLibMan::removeBook()
     const bool isScanned = book->CATEGORY != ebcParallelBooks && QFile::exists(book->LOCATION) &&
                            !book->LOCATION.endsWith(u".pdf", Qt::CaseInsensitive) &&
                            book->LOCATION.startsWith(m_services.m_paths.GetBooksFolder() + u'/');
-    if (isScanned)
+    if (isScanned && hasNewerEdition(m_library, *book))
+        question += tr(" Open it to bring the book back.");
+    else if (isScanned)
         question += tr(" \"Re-scan library folder\" in the menu of \"Bibles\" brings the book back.");
     const QString name = QStringLiteral("ConfirmDeleteBook");
     const std::unique_ptr<TaskDialog> dialog = m_inARow.hasExpired() ? std::make_unique<TaskDialog>(window(), name)
@@ -549,11 +558,8 @@ void CLMLibMan::rescan()
 
 void CLMLibMan::offerRemoved(LMVolinstall::Installed& installed)
 {
-    // An old edition stays away without a question where a newer one is.
-    std::erase_if(installed.removed, [this](const LMLibrary::_sBook& book) {
-        const LMLibrary::BookPtr present = m_library.FindBook(book.BOOKID);
-        return present && present->EDITIONID > book.EDITIONID;
-    });
+    std::erase_if(installed.removed,
+                  [this](const LMLibrary::_sBook& book) { return hasNewerEdition(m_library, book); });
     if (installed.removed.empty())
         return;
     const std::set<BookId> wanted = chooseRemoved(window(), installed.removed);

@@ -262,7 +262,7 @@ public:
             LMUserBook::ReturnToState(copy, there.state);
         LMUserBook::ReplaceText(here.LOCATION, copy);
         if (former.isOnlyRead)
-            LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state);
+            LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state, book.BOOKID);
         return true;
     }
 
@@ -447,9 +447,10 @@ private:
     }
 
     /// Else one was begun as a copy of the other, such as the order of the next service.
-    static bool isOneWork(const _sBook& one, const _sBook& other)
+    static bool isOneWork(const _sBook& there, const _sBook& here)
     {
-        return one.BOOKID == other.BOOKID || nameOf(one) == nameOf(other);
+        return there.BOOKID == here.BOOKID || nameOf(there) == nameOf(here) ||
+               there.BOOKID == LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).GetOriginalNumber();
     }
 
     /// A copy that goes on to others keeps it, however often it was imported.
@@ -550,7 +551,8 @@ private:
     {
         if (book.CATEGORY == ebcUserBooks) {
             LMUserBook::CSummaryInfo header(copy);
-            header.SetOrigin(fingerprintOf(header.GetDatabasePath()), LMUserBook::GetState(header.GetDatabasePath()));
+            header.SetOrigin(fingerprintOf(header.GetDatabasePath()), LMUserBook::GetState(header.GetDatabasePath()),
+                             oldNumber);
             // What goes out from here is told from what came.
             LMUserBook::CLMUserBookManager(header.GetDatabasePath()).Change([] { return true; });
             // Links to other books follow when all are there, unless the import dies before.

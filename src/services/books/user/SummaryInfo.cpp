@@ -26,6 +26,7 @@ constexpr Entry numbering = {"Translation", "numbering"};
 constexpr Entry lastVerses = {"LastVerses", "chapters"};
 constexpr Entry origin = {"Origin", "origin"};
 constexpr Entry originalState = {"OriginalState", "original state"};
+constexpr Entry originalNumber = {"OriginalId", "original id"};
 
 constexpr std::int32_t userBookTag = 0xFF0000;
 
@@ -158,9 +159,18 @@ try {
     return {};
 }
 
-void CSummaryInfo::SetOrigin(const QString& fingerprint, const QString& state)
+std::int32_t CSummaryInfo::GetOriginalNumber() const
+try {
+    return read(m_folder, originalNumber, QStringLiteral("0")).toInt();
+} catch (const userbook_error&) {
+    return 0;
+}
+
+void CSummaryInfo::SetOrigin(const QString& fingerprint, const QString& state, std::int32_t number)
 {
-    write(m_folder, {{origin, fingerprint}, {originalState, state.isEmpty() ? fingerprint : state}});
+    write(m_folder, {{origin, fingerprint},
+                     {originalState, state.isEmpty() ? fingerprint : state},
+                     {originalNumber, QString::number(number)}});
 }
 
 } // namespace LMUserBook

@@ -58,7 +58,9 @@ public:
     QString GetOrigin() const;
     /// The state that it had then, by which its later ones are known.
     QString GetOriginalState() const;
-    void SetOrigin(const QString& fingerprint, const QString& state);
+    /// Its number there; 0 when nobody has noted it.
+    std::int32_t GetOriginalNumber() const;
+    void SetOrigin(const QString& fingerprint, const QString& state, std::int32_t number);
 
 private:
     QString m_folder;

@@ -502,6 +502,23 @@ private slots:
         QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
     }
 
+    void aCopyWithANameOfTheReadersOwnGoesOnAsHerBook()
+    {
+        const QString mine = makeOwnBook(path("drawer/own"), "My lesson").GetDatabasePath();
+        QVERIFY(m_library->AddBook(
+            {0, lm::BookId(0xFF0010), 1, "Sermons", mine, "", m_library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
+        const QString hers = makeOwnBook(path("stick/own"), "Sunday").GetDatabasePath();
+        const auto import = [this] { return lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all); };
+        LMLibrary::_sBook copy = *m_library->FindBook(import().numbers.at(0xFF0010));
+        copy.TITLE = "Ann's";
+        QVERIFY(m_library->UpdateBook(copy));
+        LMUserBook::CLMUserBookManager(hers).SetSectionData(1, "Sunday, late");
+        for (const std::size_t came : {1, 0})
+            QCOMPARE(import().came.size(), came);
+        QCOMPARE(textOf(copy.LOCATION), "Sunday, late");
+        QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
+    }
+
     /// A colleague goes on writing in her book, and gives it once more.
     void aLaterStateOfAnOwnBookTakesItsPlace_data()
     {
