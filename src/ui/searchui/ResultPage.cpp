@@ -57,10 +57,11 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
     return isBible ? CleanPassageHtml(text->ToString()) : CleanPassageText(text->ToString());
 }
 
-/// A verse pasted into the reader's own text leads to its own place there, however the default Bible counts.
+/// Verses, and notes on them, that are pasted into the reader's own text lead to their own places there, however the
+/// default Bible counts.
 std::string makeHeading(const QString& title, const ResultHit& hit, const CLMBookPtr& book)
 {
-    if (hit.note || !book || book->GetInformation()->GetCategory() != ebcBibles)
+    if (!book || book->GetInformation()->GetCategory() != ebcBibles)
         return escaped(title);
     const std::shared_ptr<CLMBookReference> verse = book->GetStructure()->GetReference(hit.section);
     if (verse->GetKind() != CLMBookReference::Kind::Verses)

@@ -805,6 +805,11 @@ private slots:
         QVERIFY2(preview.startsWith("...") && preview.size() < 50, qPrintable(preview));
         QCOMPARE(marks.size(), 1u);
         QCOMPARE(preview.sliced(marks[0].begin, marks[0].end - marks[0].begin), "wisdom");
+        QGuiApplication::clipboard()->clear();
+        m_program->commands().run(copyResultsCommand);
+        const auto copied = [] { return QGuiApplication::clipboard()->mimeData()->html(); };
+        QTRY_VERIFY(!copied().isEmpty());
+        QVERIFY2(copied().contains("data-lm-verse=\"lm://bcv/"), qPrintable(copied()));
         // What was found is the note, and there he goes on.
         LM::CLMGlobalObjects::Instance().m_notes = std::make_shared<lmnotes::CNotesManager>(*services().m_annotations);
         m_program->commands().run(goToSourceCommand);
