@@ -211,7 +211,7 @@ LMVolinstall::Installed CLMLibraryScanner::AddNewBooks()
 }
 
 /// A catalogue that was put back from a safety copy, or an import that was killed, doesn't know the reader's latest
-/// ones.
+/// ones, nor their latest names.
 LMVolinstall::Installed CLMLibraryScanner::AddLostOwnBooks()
 {
     LMVolinstall::Installed added;
@@ -222,8 +222,11 @@ LMVolinstall::Installed CLMLibraryScanner::AddLostOwnBooks()
             continue;
         try {
             const lm::BookId id = header.GetBookId();
-            if (!m_library.FindBook(id) && !m_library.FindRemovedBook(id))
+            const LMLibrary::BookPtr known = m_library.FindBook(id);
+            if (!known && !m_library.FindRemovedBook(id))
                 added.append(m_installer.InstallBook(header.GetDatabasePath()));
+            else if (known && known->LOCATION == header.GetDatabasePath() && known->TITLE != header.GetBookName())
+                m_installer.InstallBook(known->LOCATION);
         } catch (const std::exception&) {
             // A scan tells what is damaged.
         }

@@ -945,6 +945,9 @@ private slots:
             QCOMPARE(CLMLibraryScanner(*m_library, factory, CLMAppPaths()).AddNewBooks().books.size(), start ? 0u : 1u);
             QCOMPARE(titles(), QStringList({"Another book", "Diary"}));
         }
+        LMUserBook::CSummaryInfo(diary.GetFolder()).SetBookName("Journal");
+        QCOMPARE(CLMLibraryScanner(*m_library, factory, CLMAppPaths()).AddNewBooks().books.size(), 0u);
+        QCOMPARE(titles(), QStringList({"Another book", "Journal"}));
     }
 
     void aCopiedLibraryHasItsOwnBooks()
