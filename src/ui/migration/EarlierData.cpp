@@ -9,6 +9,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <functional>
 #include <glob.h>
 
 namespace lm
@@ -23,15 +24,26 @@ QString tr(const char* text)
 }
 
 /// The first of this name in one of the folders that a data folder may consist of; never the user's own.
-QString findFile(const QString& folder, const QString& own)
+QString findPlace(const QString& folder, const QString& own, const std::function<bool(const QFileInfo&)>& isMeant)
 {
     for (const char* const place : {"", "shared", "data", "Lanternist/shared", "Lanternist/data",
                                     ".local/share/Lanternist/shared", ".local/share/Lanternist/data"}) {
-        const QFileInfo file(QDir(QDir(folder).filePath(QLatin1String(place))), QFileInfo(own).fileName());
-        if (file.isFile() && file != QFileInfo(own))
-            return file.absoluteFilePath();
+        const QFileInfo found(QDir(QDir(folder).filePath(QLatin1String(place))), QFileInfo(own).fileName());
+        if (isMeant(found) && found != QFileInfo(own))
+            return found.absoluteFilePath();
     }
     return {};
+}
+
+QString findFile(const QString& folder, const QString& own)
+{
+    return findPlace(folder, own, &QFileInfo::isFile);
+}
+
+/// Where books lie that somebody has written himself, though their catalogue is missing.
+QString findOwnBooksFolder(const QString& folder, const QString& own)
+{
+    return findPlace(folder, own, [](const QFileInfo& books) { return !findOwnBooks(books.filePath()).isEmpty(); });
 }
 
 /// The last backup of notes in the folder.
@@ -68,6 +80,8 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
         found.catalogue = findFile(path, ours.GetLibraryFile());
         found.userData = findFile(path, ours.GetUserDataFile());
         found.archive = findFile(path, ours.GetUserArchiveFile());
+        if (found.catalogue.isEmpty())
+            found.catalogue = findOwnBooksFolder(path, ours.GetBooksFolder());
         // What somebody has written himself, with his notes beside it.
         if (found.isEmpty() && !findOwnBooks(path).isEmpty()) {
             found.catalogue = path;

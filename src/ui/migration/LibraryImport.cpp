@@ -619,11 +619,15 @@ private:
     QStringList m_damage;
 };
 
+/// Those that the library doesn't know.
 void enterOwnBooks(CLibrary& library, const QString& folder)
 {
+    std::set<std::int32_t> known;
+    for (const BookPtr& book : library.FindBooksByCategory(ebcUserBooks))
+        known.insert(book->BOOKID);
     for (const QString& book : findOwnBooks(folder)) {
         const LMUserBook::CSummaryInfo header(book);
-        if (!library.FindRemovedBook(header.GetBookId()))
+        if (!known.contains(header.GetBookId()) && !library.FindRemovedBook(header.GetBookId()))
             library.AddBook(
                 {0, header.GetBookId(), 0, header.GetBookName(), header.GetDatabasePath(), "", 0, ebcUserBooks});
     }
@@ -641,11 +645,15 @@ QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& fo
     const QString copy = folder + QStringLiteral("/lib.db3");
     if (!copyDatabase(catalogue, copy))
         return tr("%1 can't be read, or there is no room for a copy of it in %2.").arg(catalogue, QDir::tempPath());
-    if (QFileInfo(copy).size() > 0 && old.Open(copy) != CLibrary::State::notACatalogue)
+    const QString books = QFileInfo(catalogue).dir().filePath(QFileInfo(paths.GetBooksFolder()).fileName());
+    if (QFileInfo(copy).size() > 0 && old.Open(copy) != CLibrary::State::notACatalogue) {
+        if (old.isOpen()) // it may be an older one, put back from a safety copy
+            enterOwnBooks(old, books);
         return old.GetProblem().replace(copy, catalogue);
+    }
     // The books lie there still.
     if (!CLibrary::Rescue(copy).isEmpty() && old.Open(copy) == CLibrary::State::created)
-        enterOwnBooks(old, QFileInfo(catalogue).dir().filePath(QFileInfo(paths.GetBooksFolder()).fileName()));
+        enterOwnBooks(old, books);
     if (!old.GetBooks().empty())
         return tr("%1 is damaged. The books that can still be read in it came, and those of your own that lie beside "
                   "it. If others are missing, copy their files into your books folder, %2, and choose \"Re-scan "

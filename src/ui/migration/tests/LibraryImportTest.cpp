@@ -458,6 +458,27 @@ private slots:
         }
     }
 
+    void ownBooksThatTheirCatalogueLacksComeToo_data()
+    {
+        QTest::addColumn<bool>("isMissing");
+        QTest::newRow("it was put back from a safety copy") << false;
+        QTest::newRow("it was forgotten") << true;
+    }
+    void ownBooksThatTheirCatalogueLacksComeToo()
+    {
+        makeOwnBook(path("disk/shared/books/own"), "Sunday");
+        QFETCH(bool, isMissing);
+        if (isMissing)
+            QVERIFY(QFile::remove(path("disk/shared/lib.db3")));
+        QString problem;
+        const lm::EarlierData found = lm::findEarlierData(path("disk"), CLMAppPaths(), problem);
+        for (const std::size_t came : {1, 0}) {
+            const lm::ImportPart part = lm::importLibrary(found.catalogue, *m_library, *m_factory, {}, m_all);
+            QCOMPARE(std::ranges::count(part.came, QString("Sermons")), came);
+        }
+        QCOMPARE(textOf(m_library->FindBook("Sermons")->LOCATION), "Sunday");
+    }
+
     void whatADamagedOwnBookHasLostIsTold()
     {
         const QString file = makeOwnBook(path("stick/own"), "Sunday").GetDatabasePath();
