@@ -271,7 +271,10 @@ void WrittenText::keepFormer(const QString& html)
     if (last != formers.rend() && last->html == html && last->pictures == m_pictures)
         return;
     std::erase_if(formers, [&](const Former& former) { return isHere(former) && former.html.isEmpty(); });
-    formers.push_back({m_place.name, html, m_pictures});
+    // What he has taken back lies ahead of it.
+    const auto ahead =
+        std::ranges::find_if(formers, [&](const Former& former) { return isHere(former) && former.isTakenBack; });
+    formers.insert(ahead, {m_place.name, html, m_pictures});
 
     auto steps = std::ranges::count_if(formers, isHere);
     qsizetype letters = 0;

@@ -878,6 +878,31 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>For God so loved the world now</div>", patience);
     }
 
+    void whoDidItAgainBeforeHasNothingToDoAgain()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "God so loved");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        for (const char* const word : {"the", " world", " of men"}) { // not all at once
+            QTest::keyClicks(QApplication::focusWidget(), word);
+            QTRY_VERIFY_WITH_TIMEOUT(stored(m_sixteen).contains(word), patience);
+        }
+        for (const QKeySequence::StandardKey key : {QKeySequence::Undo, QKeySequence::Redo}) {
+            QTest::keySequence(QApplication::focusWidget(), key);
+            QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen).contains("of men"), key == QKeySequence::Redo, patience);
+        }
+        for (const std::int32_t text : {m_seventeen, m_sixteen}) {
+            m_window->GoToSection(text);
+            waitUntil(*m_window, QString("location.href.includes('/%1/')").arg(text));
+        }
+        edit(*m_window, m_sixteen);
+        waitUntil(*m_window, "getTextElement().isContentEditable");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Y, Qt::ControlModifier);
+        write(*m_window, "!");
+        QTRY_VERIFY_WITH_TIMEOUT(pageText(*m_window).contains("!"), patience);
+        QVERIFY2(pageText(*m_window).contains("of men"), qPrintable(pageText(*m_window)));
+    }
+
     void whoComesBackCanDoAgainWhatHeTookBack()
     {
         QString text = "<div>God</div>";
