@@ -190,8 +190,8 @@ function setEditable(editable) {
     }
 }
 
-function showEditorText(html, pictures, formers = [], takenBack = []) {
-    const returnToPlace = holdReadersPlace();
+function showEditorText(html, pictures, formers = [], takenBack = [], isByOthers = false) {
+    const returnToPlace = holdReadersPlace(isByOthers);
     forgetChanges();
     typedLetters = -1;
     isBelowText = false;

@@ -61,6 +61,7 @@ function followLink(event) {
     if (event.detail && !link.isContentEditable && document.getSelection().isCollapsed)
         document.getSelection().removeAllRanges(); // it leads elsewhere, and is no place to write
     external.OpenLink(address);
+    isClickedAnew = false; // it may have led to another place of this text
 }
 
 let linkUnderPointer = null;

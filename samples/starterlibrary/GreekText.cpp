@@ -98,7 +98,17 @@ GreekWord readWord(const QByteArray& line)
     return word;
 }
 
-/// A preposition governs the next word that has a case.
+/// Those that a preposition can govern. All others take the genitive.
+QByteArray governedCases(const QString& preposition)
+{
+    static const QHash<QString, QByteArray> cases = {{"ἐν", "D"},     {"σύν", "D"},    {"ἅμα", "D"},   {"εἰς", "A"},
+                                                     {"ἀνά", "A"},    {"διά", "GA"},   {"κατά", "GA"}, {"μετά", "GA"},
+                                                     {"περί", "GA"},  {"ὑπέρ", "GA"},  {"ὑπό", "GA"},  {"ἐπί", "GDA"},
+                                                     {"παρά", "GDA"}, {"πρός", "GDA"}, {"ὡς", "GDA"}};
+    return cases.value(preposition, "G");
+}
+
+/// That of the next word in the sentence that has a possible one; but none before an adverb that stands alone.
 void addCases(std::vector<GreekWord>& words)
 {
     const auto caseOf = [](const QByteArray& tag) {
@@ -109,12 +119,23 @@ void addCases(std::vector<GreekWord>& words)
         }
         return '-';
     };
-    char next = '-';
-    for (auto word = words.rbegin(); word != words.rend(); ++word) {
-        if (word->tag == "P-")
-            word->tag[1] = next;
-        else if (const char own = caseOf(word->tag); own != '-')
-            next = own;
+    static const QRegularExpression end("[.;·]");
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        if (word->tag != "P-")
+            continue;
+        const QByteArray possible = governedCases(word->lemma);
+        bool isBeforeAdverb = false;
+        for (auto next = word + 1; next != words.end() && !next[-1].after.contains(end); ++next) {
+            if (const char its = caseOf(next->tag); possible.contains(its)) {
+                word->tag[1] = its;
+                break;
+            }
+            if (isBeforeAdverb)
+                break;
+            isBeforeAdverb = next == word + 1 && next->tag.startsWith("AB");
+        }
+        if (word->tag[1] == '-' && possible.size() == 1 && !isBeforeAdverb)
+            word->tag[1] = possible[0];
     }
 }
 

@@ -93,7 +93,9 @@ function getChange(before, now) {
 }
 
 /** Where a place is once others have changed the text: the words around it tell that. When they have gone, it is the end. */
-function followPlace(place, before, now) {
+function followPlace(place, before, now, isByOthers = false) {
+    if (isByOthers && place === before.length && now.startsWith(before)) // they write behind him, and he behind his words
+        return place;
     if (place === before.length) // whoever wrote at the end goes on there
         return now.length;
     const [start, removed, added] = getChange(before, now);
@@ -113,7 +115,7 @@ function followPlace(place, before, now) {
 }
 
 /** Before the text comes anew. What this answers leads the reader back then; false when he hasn't been in its words. */
-function holdReadersPlace() {
+function holdReadersPlace(isByOthers) {
     const before = getLetters();
     if (!isReaderIn(getTextElement()) || !before.trim())
         return () => false;
@@ -122,7 +124,7 @@ function holdReadersPlace() {
     const { scrollX, scrollY } = window;
     return () => {
         const now = getLetters();
-        const [anchor, focus] = places.map(place => followPlace(place, before, now));
+        const [anchor, focus] = places.map(place => followPlace(place, before, now, isByOthers));
         const getWords = (text, from, to) => text.slice(Math.min(from, to), Math.max(from, to));
         const isSame = getWords(now, anchor, focus) === getWords(before, ...places); // else he hasn't selected them
         document.getSelection().setBaseAndExtent(...findPlace(isSame ? anchor : focus), ...findPlace(focus));

@@ -62,6 +62,22 @@ void GreekBooksTest::readsWordsWithTheirSigns()
     QCOMPARE(words, QStringList({"(|ἐν||ἐν|PD", "|τῇ||ὁ|DDFS", "|οὕτως|),|οὕτω|AB-----"}));
     QCOMPARE(readGreekText(folder.path()).back().longLemma, "οὕτως");
 
+    // Luke 13:21, 2 Peter 2:16 and Matthew 26:58.
+    writeFile(folder.filePath("61-Mt.txt"), "031321 P- -------- εἰς εἰς εἰς εἰς\n"
+                                            "031321 N- ----GSN- ἀλεύρου ἀλεύρου ἀλεύρου ἄλευρον\n"
+                                            "031321 N- ----APN- σάτα σάτα σάτα σάτον\n"
+                                            "220216 P- -------- ἐν ἐν ἐν ἐν\n"
+                                            "220216 N- ----GSM- ἀνθρώπου ἀνθρώπου ἀνθρώπου ἄνθρωπος\n"
+                                            "220216 N- ----DSF- φωνῇ. φωνῇ φωνῇ φωνή\n"
+                                            "012658 P- -------- ἀπὸ ἀπὸ ἀπό ἀπό\n"
+                                            "012658 D- -------- μακρόθεν μακρόθεν μακρόθεν μακρόθεν\n"
+                                            "012658 RA ----NSM- ὁ ὁ ὁ ὁ\n");
+    QByteArrayList tags;
+    for (const GreekWord& word : readGreekText(folder.path()))
+        if (word.tag.startsWith('P'))
+            tags += word.tag;
+    QCOMPARE(tags, QByteArrayList({"PA", "PD", "P-"}));
+
     writeFile(folder.filePath("62-Mk.txt"), "010203 P-");
     QVERIFY_EXCEPTION_THROWN(readGreekText(folder.path()), FileError);
 }

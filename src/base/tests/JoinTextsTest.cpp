@@ -17,7 +17,7 @@ private slots:
                             const char* joined) { QTest::newRow(name) << known << theirs << mine << joined; };
         row("in two lines", "<p>one</p><p>two</p>", "<p>one, I</p><p>two</p>", "<p>one</p><p>two, II</p>",
             "<p>one, I</p><p>two, II</p>");
-        row("at one place", "<p>one</p>", "<p>one, I</p>", "<p>one, 1</p>", "<p>one, I, 1</p>");
+        row("at one place", "<p>one</p>", "<p>one, I</p>", "<p>one, 1</p>", "<p>one, 1, I</p>");
         row("a new line, and the end of the last one", "<p>one</p>", "<p>one</p><p>two</p>", "<p>one, I</p>",
             "<p>one, I</p><p>two</p>");
         row("a new line behind a changed one", "<p>one two</p>", "<p>one 2</p><p>new</p>", "<p>One two</p>",
@@ -25,7 +25,7 @@ private slots:
         row("a new line before one", "<p>one</p>", "<p>new</p><p>one</p>", "<p>one, I</p>", "<p>new</p><p>one, I</p>");
         row("in lists", "<ul><li>A</li></ul>", "<ul><li>A</li><li>C</li></ul>",
             "<ul><li>A<ul><li>B</li></ul></li></ul>", "<ul><li>A<ul><li>B</li></ul></li><li>C</li></ul>");
-        row("where nothing stood", "<p><br></p>", "<p>one</p>", "<p>two</p>", "<p>one</p><p>two</p>");
+        row("where nothing stood", "<p><br></p>", "<p>one</p>", "<p>two</p>", "<p>two</p><p>one</p>");
         row("and takes away", "<p>one two three</p>", "<p>one three</p>", "<p>one two three four</p>",
             "<p>one three four</p>");
     }
@@ -35,6 +35,32 @@ private slots:
         QFETCH(QString, theirs);
         QFETCH(QString, mine);
         QTEST(lm::joinTexts(known, theirs, mine), "joined");
+    }
+
+    /// Each sees every few letters what the other has written, and goes on behind his own.
+    void whoWriteAtOnePlaceAtOnceEachHaveTheirSentence()
+    {
+        struct Writer {
+            QString sentence, known, text;
+            int written = 0;
+        };
+        for (const char* const begun : {"<p>One.</p>", "<p><br></p>"}) {
+            Writer writers[] = {{" Pablo: todas las cosas por él fueron hechas, y sin él nada", begun, begun},
+                                {" Marta: en él estaba la vida, y la vida era la luz de todos", begun, begun}};
+            QString stored = begun;
+            for (int time = 0; time < 40; ++time) {
+                Writer& one = writers[time % 2];
+                const QString now = one.sentence.first(std::min(one.written + 3 + time % 4, int(one.sentence.size())));
+                if (one.written > 0)
+                    one.text.replace(one.sentence.first(one.written), now);
+                else
+                    one.text = QString(one.text).replace("<br>", "").replace("</p>", now + "</p>");
+                one.written = int(now.size());
+                one.text = one.known = stored = lm::joinTexts(one.known, stored, one.text);
+            }
+            for (const Writer& one : writers)
+                QVERIFY2(stored.contains(one.sentence), qPrintable(stored));
+        }
     }
 };
 

@@ -218,13 +218,13 @@ LMVolinstall::Installed CLMLibraryScanner::AddLostOwnBooks()
     for (const QFileInfo& folder :
          withLatestTextsFirst(QDir(m_folders.front()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))) {
         const LMUserBook::CSummaryInfo header(folder.filePath());
-        if (!QFile::exists(header.GetDatabasePath()))
+        if (!QFileInfo(header.GetDatabasePath()).isFile())
             continue;
         try {
             const lm::BookId id = header.GetBookId();
             const LMLibrary::BookPtr known = m_library.FindBook(id);
             if (!known && !m_library.FindRemovedBook(id))
-                added.append(m_installer.InstallBook(header.GetDatabasePath()));
+                added.append({.books = m_installer.InstallBook(header.GetDatabasePath()).books, .problems = {}});
             else if (known && known->LOCATION == header.GetDatabasePath() && known->TITLE != header.GetBookName())
                 m_installer.InstallBook(known->LOCATION);
         } catch (const std::exception&) {

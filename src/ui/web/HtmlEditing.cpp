@@ -548,7 +548,9 @@ void HtmlEditing::change(const QJsonArray& change)
     m_writtenAtOnce = isByCommand || (isAtOnce && (added > 0 || letters == 0)) ? someLines : m_writtenAtOnce + letters;
     const QString before = m_html;
     m_html.replace(start, length, written);
-    m_shown->Change(m_version, before, m_html);
+    const bool isOnlyPage = m_changes == m_shown->GetChanges();
+    m_shown->Change(m_version, before, m_html, isOnlyPage);
+    m_changes += isOnlyPage;
     m_shown->FollowStep(step);
 }
 
@@ -608,10 +610,12 @@ void HtmlEditing::showNow(WrittenTextPtr text)
 QJsonArray HtmlEditing::takeText(const QJsonValue& first)
 {
     const WrittenText::Formers formers = m_shown->TakeFormers();
+    const bool isByOthers = m_version > 0 && m_changes == m_shown->GetChanges();
+    m_changes = m_shown->GetChanges();
     m_html = m_shown->GetShortHtml();
     m_version = m_shown->GetVersion();
     return {first, m_html.isNull() ? QJsonValue() : m_html, QJsonArray::fromStringList(m_shown->GetPictures()),
-            QJsonArray::fromStringList(formers.before), QJsonArray::fromStringList(formers.takenBack)};
+            QJsonArray::fromStringList(formers.before), QJsonArray::fromStringList(formers.takenBack), isByOthers};
 }
 
 // --- pages

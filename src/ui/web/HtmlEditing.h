@@ -174,6 +174,7 @@ private:
     WrittenTextPtr m_shown = m_text;                         ///< the one in the page, as far as the page has told
     QString m_html{};                                        ///< what stands there
     int m_version = m_shown->GetVersion();                   ///< of the text
+    int m_changes = 0;                                       ///< of the text, that this page knows
     int m_changedAt = 0;                                     ///< the last change ended there
     bool m_isCommanded = false;                              ///< what changes next is the work of a button
     bool m_isDeleting = false;                               ///< letter by letter

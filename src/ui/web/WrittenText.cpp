@@ -209,12 +209,16 @@ QString WrittenText::shorten(const QString& html)
     return text;
 }
 
-void WrittenText::Change(int& version, const QString& before, const QString& now)
+void WrittenText::Change(int& version, const QString& before, const QString& now, bool isOnlyPage)
 {
     if (!m_isModified)
         keepFormer(shorten(m_known));
     const bool isLatest = version == m_version;
-    m_html = isLatest ? now : lm::joinTexts(before, m_html, now);
+    if (isLatest)
+        m_html = now;
+    else // what he wrote first comes first, and his words stay together
+        m_html = isOnlyPage ? lm::joinTexts(before, m_html, now) : lm::joinTexts(before, now, m_html);
+    ++m_changes;
     ++m_version;
     if (isLatest)
         version = m_version;

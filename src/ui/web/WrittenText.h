@@ -60,9 +60,11 @@ public:
 
     /// Tells whether a page has the latest text. It is never 0.
     int GetVersion() const { return m_version; }
+    /// How often pages have changed it.
+    int GetChanges() const { return m_changes; }
     /// What the reader has done in a page that had the given version. If others were quicker, both is joined, and the
-    /// page has yet to take that.
-    void Change(int& version, const QString& before, const QString& now);
+    /// page has yet to take that. Unless `isOnlyPage` to have changed it, he has done so in other pages first.
+    void Change(int& version, const QString& before, const QString& now, bool isOnlyPage);
     /// Whoever comes back later can have again what stands there now, before he does the next thing.
     void KeepFormer();
     /// Whether the last change was an "undo" or a "redo".
@@ -112,6 +114,7 @@ private:
     QString m_html{}; ///< with numbers for the pictures
     QStringList m_pictures{};
     int m_version = 1;
+    int m_changes = 0;
     QString m_known{}; ///< what stands in the place
     QString m_blank{}; ///< what the page has when that is nothing
     bool m_isModified = false;

@@ -164,7 +164,8 @@ std::uint32_t CountChanges(const QString& database)
 {
     constexpr int place = 24; // of the database's own counter
     QFile file(database);
-    const QByteArray count = file.open(QIODevice::ReadOnly) && file.seek(place) ? file.read(sizeof(quint32)) : "";
+    const bool isOpen = QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly); // whoever opens a pipe waits
+    const QByteArray count = isOpen && file.seek(place) ? file.read(sizeof(quint32)) : "";
     return count.size() == sizeof(quint32) ? qFromBigEndian<quint32>(count.constData()) : 0;
 }
 

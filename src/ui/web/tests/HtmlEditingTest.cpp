@@ -1316,19 +1316,23 @@ void HtmlEditingTest::twoPagesHaveOneText()
 
 void HtmlEditingTest::whatOthersChangeLeavesTheCaretInItsPlace_data()
 {
+    QTest::addColumn<int>("place");
     QTest::addColumn<QString>("changed");
     QTest::addColumn<QString>("written");
-    QTest::newRow("before") << "<p>Now God so the world</p>"
+    QTest::newRow("before") << 4 << "<p>Now God so the world</p>"
                             << "<p>Now God so loved the world</p>";
-    QTest::newRow("behind") << "<p>God so the world</p><p>John</p>"
+    QTest::newRow("behind") << 4 << "<p>God so the world</p><p>John</p>"
                             << "<p>God so loved the world</p><p>John</p>";
-    QTest::newRow("gone") << "<p>John</p>"
+    QTest::newRow("gone") << 4 << "<p>John</p>"
                           << "<p>Johnloved </p>";
+    QTest::newRow("both at the end") << 13 << "<p>God the worldso&nbsp;Amen</p>"
+                                     << "<p>God the worldso loved Amen</p>";
 }
 
 /// Such as another program with the same book.
 void HtmlEditingTest::whatOthersChangeLeavesTheCaretInItsPlace()
 {
+    QFETCH(int, place);
     QFETCH(QString, changed);
     QFETCH(QString, written);
     const auto stored = std::make_shared<QString>("<p>God the world</p>");
@@ -1339,10 +1343,11 @@ void HtmlEditingTest::whatOthersChangeLeavesTheCaretInItsPlace()
                                  return QString();
                              }});
     QVERIFY(settle());
-    evaluate(*m_view, "document.getSelection().collapse(getTextElement().querySelector('p').firstChild, 4)");
+    evaluate(
+        *m_view,
+        QString("document.getSelection().collapse(getTextElement().querySelector('p').firstChild, %1)").arg(place));
     QTest::keyClicks(m_view->focusProxy(), "so ");
     QVERIFY(settle() && m_editing->Store());
-    QCOMPARE(*stored, "<p>God so the world</p>");
     *stored = changed;
     m_editing->RenewText();
     QVERIFY(settle());
