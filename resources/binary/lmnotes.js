@@ -73,6 +73,7 @@ bookView.addEventListener("click", event => {
     if (noteAtPointer < 0)
         return;
     external.FireEditNote(noteAtPointer);
+    isClickedAnew = false;
     ++notesOpened;
     document.getElementById("popup").style.display = "none"; // the notes pane may now cover the pointer, which then never leaves
 });

@@ -38,7 +38,8 @@ DoubleClicks::DoubleClicks(QObject* parent)
 bool DoubleClicks::isLost(const Hit& first, const Hit& second)
 {
     const auto* const button = qobject_cast<const QAbstractButton*>(second.widget);
-    const bool isSwitch = button && (button->isCheckable() || button->property(isOneClick).toBool());
+    const bool isSwitch =
+        (button && button->isCheckable()) || (second.widget && second.widget->property(isOneClick).toBool());
     const bool isNewPopup = second.popup != first.popup && !(second.popup && second.popup->property(isWanted).toBool());
     return second.widget != first.widget || isNewPopup || isSwitch;
 }
@@ -50,9 +51,9 @@ bool DoubleClicks::isImpatient(const Hit& first, const Hit& second) const
         return false;
     const auto* const button = qobject_cast<const QAbstractButton*>(second.widget);
     // While the program was busy, both have waited, and come at once.
-    if (second.widget == first.widget)
-        return button && button->isCheckable() && !m_sinceClick.hasExpired(slowHand) &&
-               second.time - m_clickedAt < slowHand;
+    if (second.widget && second.widget == first.widget)
+        return (button ? button->isCheckable() : second.widget->property(isOneClick).toBool()) &&
+               !m_sinceClick.hasExpired(slowHand) && second.time - m_clickedAt < slowHand;
     if (seen == m_seen.end())
         return false;
     constexpr int readingTime = 1000; // of a question, in milliseconds: what he clicks was something else before

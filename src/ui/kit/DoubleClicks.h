@@ -24,7 +24,8 @@ public:
 
     /// A property of pop-ups that get the second half of the double click whose first half opened them.
     static constexpr const char* isWanted = "doubleClicksAreWanted";
-    /// A property of buttons for which a double click is one click: each takes the reader a step on.
+    /// A property of buttons for which a double click is one click: each takes the reader a step on. Also of a page as
+    /// long as a click there has just led elsewhere, perhaps with the keys.
     static constexpr const char* isOneClick = "doubleClickIsOneClick";
 
 protected:

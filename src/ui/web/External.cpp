@@ -393,6 +393,7 @@ void CLMExternal::FireEditNote(int index)
 {
     if (const lm::PageNote* note = GetNote(index))
         m_view.EditNote(note->id);
+    emit ledElsewhere();
 }
 
 /// The note itself has been stored before.
@@ -455,6 +456,7 @@ void CLMExternal::HoverLink(const QString& address)
 void CLMExternal::OpenLink(const QString& address)
 {
     emit linkClicked(address);
+    emit ledElsewhere();
 }
 
 void CLMExternal::EditorStarted()

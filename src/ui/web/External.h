@@ -226,6 +226,8 @@ signals:
     void hitChanged(const QJsonObject& hit);
     void linkHovered(const QString& address);
     void linkClicked(const QString& address);
+    /// By a click on a link, or on the sign of a note.
+    void ledElsewhere();
     void editorStarted();
     void editorStateChanged(const QJsonObject& state);
     void editorTextTouched();

@@ -2,6 +2,7 @@
 
 #include "core/LetterSizes.h"
 #include "core/Settings.h"
+#include "kit/DoubleClicks.h"
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
 #include "kit/SpokenText.h"
@@ -247,6 +248,14 @@ CLMHtmlView::CLMHtmlView(QWidget* parent, MakePage makePage)
     connect(external, &CLMExternal::linkClicked, this, [this](const QString& address) {
         m_hoverDelay.stop(); // who follows a link needn't be told where it leads
         emit linkClicked(address);
+    });
+    connect(external, &CLMExternal::ledElsewhere, this, [this] {
+        QWidget* const canvas = focusProxy();
+        if (!canvas || canvas->property(lm::DoubleClicks::isOneClick).toBool())
+            return;
+        canvas->setProperty(lm::DoubleClicks::isOneClick, true);
+        QTimer::singleShot(QApplication::doubleClickInterval(), canvas,
+                           [canvas] { canvas->setProperty(lm::DoubleClicks::isOneClick, false); });
     });
     // What the engine tells once the last picture is there comes late where the text was enough, and would disturb
     // whoever writes by then.
