@@ -138,7 +138,7 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
     if (known == mine)
         return theirs;
     if (isBlankText(known) && !isBlankText(theirs) && !isBlankText(mine))
-        return mine + theirs;
+        return theirs + mine;
     const Pieces base = split(known), first = split(theirs), second = split(mine);
     std::vector<int> inFirst = findPlaces(base, first), inSecond = findPlaces(base, second);
     for (auto* const places : {&inFirst, &inSecond})
@@ -156,10 +156,10 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
         const int toSecond = isEnd ? int(second.size()) : inSecond[i];
         const QString before = textOf(base, from, i);
         const QString their = textOf(first, fromFirst, toFirst), my = textOf(second, fromSecond, toSecond);
-        if (my != before)
-            joined += my;
-        if (their != before && their != my)
+        if (their != before)
             joined += their;
+        if (my != before && my != their)
+            joined += my;
         if (their == before && my == before)
             joined += before;
         if (!isEnd)

@@ -17,7 +17,7 @@ private slots:
                             const char* joined) { QTest::newRow(name) << known << theirs << mine << joined; };
         row("in two lines", "<p>one</p><p>two</p>", "<p>one, I</p><p>two</p>", "<p>one</p><p>two, II</p>",
             "<p>one, I</p><p>two, II</p>");
-        row("at one place", "<p>one</p>", "<p>one, I</p>", "<p>one, 1</p>", "<p>one, 1, I</p>");
+        row("at one place", "<p>one</p>", "<p>one, I</p>", "<p>one, 1</p>", "<p>one, I, 1</p>");
         row("a new line, and the end of the last one", "<p>one</p>", "<p>one</p><p>two</p>", "<p>one, I</p>",
             "<p>one, I</p><p>two</p>");
         row("a new line behind a changed one", "<p>one two</p>", "<p>one 2</p><p>new</p>", "<p>One two</p>",
@@ -25,7 +25,7 @@ private slots:
         row("a new line before one", "<p>one</p>", "<p>new</p><p>one</p>", "<p>one, I</p>", "<p>new</p><p>one, I</p>");
         row("in lists", "<ul><li>A</li></ul>", "<ul><li>A</li><li>C</li></ul>",
             "<ul><li>A<ul><li>B</li></ul></li></ul>", "<ul><li>A<ul><li>B</li></ul></li><li>C</li></ul>");
-        row("where nothing stood", "<p><br></p>", "<p>one</p>", "<p>two</p>", "<p>two</p><p>one</p>");
+        row("where nothing stood", "<p><br></p>", "<p>one</p>", "<p>two</p>", "<p>one</p><p>two</p>");
         row("and takes away", "<p>one two three</p>", "<p>one three</p>", "<p>one two three four</p>",
             "<p>one three four</p>");
     }
@@ -56,7 +56,7 @@ private slots:
                 else
                     one.text = QString(one.text).replace("<br>", "").replace("</p>", now + "</p>");
                 one.written = int(now.size());
-                one.text = one.known = stored = lm::joinTexts(one.known, stored, one.text);
+                one.text = one.known = stored = lm::joinTexts(one.known, one.text, stored);
             }
             for (const Writer& one : writers)
                 QVERIFY2(stored.contains(one.sentence), qPrintable(stored));

@@ -304,6 +304,7 @@ WrittenText::Place CLMUserBookDoc::FindText(const CLMBookLocation& place) const
             .blank = [] { return "<div><br></div>"; },
             .read = read,
             .isThere = [book, place] { return book->CanDisplay(place); },
+            .isShared = true,
             .keep = keep};
 }
 

@@ -216,8 +216,9 @@ void WrittenText::Change(int& version, const QString& before, const QString& now
     const bool isLatest = version == m_version;
     if (isLatest)
         m_html = now;
-    else // what he wrote first comes first, and his words stay together
-        m_html = isOnlyPage ? lm::joinTexts(before, m_html, now) : lm::joinTexts(before, now, m_html);
+    else // others were quicker, or he himself in another page
+        m_html =
+            isOnlyPage && m_place.isShared ? lm::joinTexts(before, now, m_html) : lm::joinTexts(before, m_html, now);
     ++m_changes;
     ++m_version;
     if (isLatest)
@@ -340,7 +341,8 @@ WrittenText::Formers WrittenText::TakeFormers()
 /// `known` is what both have begun with. Whoever goes back in his text doesn't take theirs away.
 void WrittenText::join(const QString& known, const QString& theirs)
 {
-    const QString html = lm::joinTexts(known, shorten(theirs), m_html);
+    const QString html = m_place.isShared ? lm::joinTexts(known, m_html, shorten(theirs))
+                                          : lm::joinTexts(known, shorten(theirs), m_html);
     if (html == m_html)
         return;
     TakeFormers();               // now they have the same numbers for pictures

@@ -26,6 +26,8 @@ public:
         std::function<QString()> read{};
         /// One that somebody else has deleted seems empty, but what the reader has written stays.
         std::function<bool()> isThere = [] { return true; };
+        /// Others may be writing there, too, such as the readers of a shared library.
+        bool isShared = false;
         /// Stores the text, and answers why it couldn't. `known` is the one that he began with: what others have
         /// made of it since stays too, and then `html` is what both have made. Any thread may call.
         std::function<QString(QString& html, const QString& known, bool isWriting)> keep{};

@@ -263,7 +263,7 @@ QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, cons
     const auto store = [&] {
         const std::optional<std::string> stored = key ? m_book->GetSectionData(key) : std::nullopt;
         if (stored)
-            html = lm::joinTexts(known, QString::fromStdString(*stored), html);
+            html = lm::joinTexts(known, html, QString::fromStdString(*stored)); // somebody may be writing there, too
         else if (!key || !item || !item->reference ||
                  !m_structure->RestoreSection(key, item->parent, item->name, *item->reference))
             return false;
