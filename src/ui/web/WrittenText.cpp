@@ -54,6 +54,7 @@ struct Former {
     QStringList pictures;
     bool isOfLastSession = false;
     bool isTakenBack = false; ///< the reader may want it again
+    bool wasLeft = false;     ///< he has been elsewhere since
 };
 std::deque<Former> formers; ///< the oldest go first: of what is left, each is still one step from the next
 constexpr std::size_t mostFormers = 2000;
@@ -236,6 +237,7 @@ void WrittenText::FollowStep(const QString& step)
 {
     if (step.isEmpty())
         return forgetTakenBack();
+    m_undone += step == u"undo" ? 1 : -1;
     const auto isHere = [this](const Former& former) { return former.name == m_place.name; };
     const auto isReached = [&](const Former& former) { return isHere(former) && former.html == m_html; };
     const auto reached = std::ranges::find_if(formers.rbegin(), formers.rend(), isReached);
@@ -251,9 +253,13 @@ void WrittenText::FollowStep(const QString& step)
 }
 
 /// Once he writes on, "Undo" doesn't lead to what he has taken back; unless that was one step too many, and he would
-/// lose all that he wrote.
+/// lose all that he wrote. Whoever took back as much as he had done at once, such as what he pasted, meant it.
 void WrittenText::forgetTakenBack()
 {
+    const auto isTakenBack = [this](const Former& former) { return former.name == m_place.name && former.isTakenBack; };
+    const auto wasLeft = [&](const Former& former) { return isTakenBack(former) && former.wasLeft; };
+    const bool isMeant = std::exchange(m_undone, 0) == std::ranges::count_if(formers, isTakenBack) &&
+                         std::ranges::none_of(formers, wasLeft);
     const auto reached = std::ranges::find_if(formers.rbegin(), formers.rend(), [this](const Former& former) {
         return former.name == m_place.name && !former.isTakenBack;
     });
@@ -261,7 +267,7 @@ void WrittenText::forgetTakenBack()
     std::erase_if(formers, [&](Former& former) {
         if (former.name != m_place.name || !std::exchange(former.isTakenBack, false))
             return false;
-        return !lm::hasLostMost(before, former.html);
+        return isMeant || !lm::hasLostMost(before, former.html);
     });
 }
 
@@ -273,8 +279,10 @@ void WrittenText::keepFormer(const QString& html)
     const auto isHere = [this](const Former& former) { return former.name == m_place.name; };
     const auto isBefore = [&](const Former& former) { return isHere(former) && !former.isTakenBack; };
     const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), isBefore);
-    if (last != formers.rend() && last->html == html && last->pictures == m_pictures)
+    if (last != formers.rend() && last->html == html && last->pictures == m_pictures) {
+        last->isOfLastSession = false; // he has gone back to it
         return;
+    }
     std::erase_if(formers, [&](const Former& former) { return isHere(former) && former.html.isEmpty(); });
     // What he has taken back lies ahead of it.
     const auto ahead =
@@ -318,6 +326,7 @@ WrittenText::Formers WrittenText::TakeFormers()
     for (Former& former : formers) {
         if (former.name != m_place.name || former.html.isEmpty())
             continue;
+        former.wasLeft = true;
         QString html;
         qsizetype done = 0;
         for (const QRegularExpressionMatch& picture : number.globalMatch(former.html)) {

@@ -718,6 +718,21 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QTest::keyClicks(keys, "It");
     QCOMPARE(html(), "<p>John wrote. It</p>");
 
+    // What was pasted by mistake, and taken back at once, stays away.
+    stored["Acts"] = "<p>Short.</p>";
+    QVERIFY(show("Acts"));
+    m_editing->Execute("insertHTML", "A long passage that somebody pastes by mistake. ");
+    QVERIFY(settle());
+    m_editing->Execute("undo");
+    QVERIFY(settle());
+    QTest::keySequence(keys, QKeySequence::MoveToEndOfDocument);
+    QTest::keyClicks(keys, " More");
+    QVERIFY(settle() && show("Luke") && show("Acts"));
+    for (int i = 0; i < 2; ++i) {
+        QTest::keySequence(keys, QKeySequence::Undo);
+        QCOMPARE(html(), "<p>Short.</p>");
+    }
+
     QVERIFY(show("Luke") && replaceAll() && show("Mark"));
     stored["Luke"] = "<p>Theophilus</p>";
     QVERIFY(show("Luke"));
@@ -766,6 +781,12 @@ void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
     restart();
     QCOMPARE(html(), "<p>b</p>");
     restart(); // he has only looked
+    QCOMPARE(press(QKeySequence::Undo), sermon);
+
+    // It may happen again.
+    press(QKeySequence::SelectAll);
+    QVERIFY(write("b"));
+    restart();
     QCOMPARE(press(QKeySequence::Undo), sermon);
 
     // What he has shortened before, or taken back, stays so.
