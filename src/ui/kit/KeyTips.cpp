@@ -48,7 +48,7 @@ int slipTimeBehind(const QKeyEvent& key, quint64 sinceLast)
     const QChar sign = key.text().isEmpty() ? QChar() : key.text().front();
     return !sign.isPrint()
                ? 0
-               : int(sign.isSpace() ? thumbTime : std::clamp<quint64>(2 * sinceLast, thumbTime, typingTime));
+               : int(sign.isSpace() ? thumbTime : std::clamp<quint64>(sinceLast * 3 / 2, thumbTime, typingTime));
 }
 
 } // namespace

@@ -274,9 +274,11 @@ void MainWindow::addPane(ToolPane pane)
                        {.run =
                             [this, dock, isOpen, id = pane.id] {
                                 const bool wasOpen = isOpen();
+                                const bool isInRibbon = menuWidget() && menuWidget()->isAncestorOf(focusWidget());
+                                // With no window open, the program has led him there, and he may not know it.
+                                const bool isThere = m_focus->isIn(*dock) && (isInRibbon || !m_documents.all().empty());
                                 // By keys he has no other way there.
-                                const bool isMeant =
-                                    wasOpen && TypedAhead::isByKeys() && findChoice(*dock) && !m_focus->isIn(*dock);
+                                const bool isMeant = wasOpen && TypedAhead::isByKeys() && findChoice(*dock) && !isThere;
                                 const bool isWanted = !wasOpen || isMeant;
                                 if (dock->isPassing()) // now it is to stay
                                     dockPane(id, dockWidgetArea(dock));
@@ -285,7 +287,7 @@ void MainWindow::addPane(ToolPane pane)
                                 // By keys, to look for something there. Where there is nothing to choose from, he
                                 // reads on.
                                 QWidget* const choice = isWanted ? findChoice(*dock) : nullptr;
-                                if (choice && menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
+                                if (choice && isInRibbon)
                                     m_focus->goOnIn(choice); // the ribbon leads there when it is done
                                 else if (choice && TypedAhead::isByKeys())
                                     giveKeys(*choice);

@@ -479,19 +479,23 @@ private slots:
     void altInTheMidstOfWritingIsASlip_data()
     {
         QTest::addColumn<QString>("begun");
-        QTest::addColumn<int>("pauseBefore"); // in milliseconds
+        QTest::addColumn<int>("rhythm"); // in milliseconds
+        QTest::addColumn<int>("pauseBefore");
         QTest::addColumn<int>("pauseBehind");
         QTest::addColumn<QString>("written");
-        QTest::newRow("slip") << "in" << 150 << 0 << "inh";
-        QTest::newRow("meant, by quick hands") << "in" << 400 << 0 << "in";
-        QTest::newRow("he stops, and looks") << "in" << 150 << 800 << "in";
-        QTest::newRow("calm") << "in" << 1'500 << 0 << "in";
-        QTest::newRow("together with the blank") << "in " << 100 << 0 << "in h";
-        QTest::newRow("meant, behind a blank") << "in " << 400 << 0 << "in ";
+        QTest::newRow("slip") << "in" << 0 << 150 << 0 << "inh";
+        QTest::newRow("meant, by quick hands") << "in" << 0 << 400 << 0 << "in";
+        QTest::newRow("slip, by slower hands") << "in" << 230 << 300 << 0 << "inh";
+        QTest::newRow("meant, by slower hands") << "in" << 230 << 400 << 0 << "in";
+        QTest::newRow("he stops, and looks") << "in" << 0 << 150 << 800 << "in";
+        QTest::newRow("calm") << "in" << 0 << 1'500 << 0 << "in";
+        QTest::newRow("together with the blank") << "in " << 0 << 100 << 0 << "in h";
+        QTest::newRow("meant, behind a blank") << "in " << 0 << 400 << 0 << "in ";
     }
     void altInTheMidstOfWritingIsASlip()
     {
         QFETCH(QString, begun);
+        QFETCH(int, rhythm);
         QFETCH(int, pauseBefore);
         QFETCH(int, pauseBehind);
         QLineEdit note(m_window.get());
@@ -505,8 +509,10 @@ private slots:
                 QCoreApplication::sendEvent(m_window->windowHandle(), &event);
             }
         };
-        for (const QChar sign : begun)
+        for (const QChar sign : begun) {
+            time += rhythm;
             press(sign.toUpper().unicode(), sign);
+        }
         time += pauseBefore;
         press(Qt::Key_Alt, {});
         QTest::qWait(pauseBehind);

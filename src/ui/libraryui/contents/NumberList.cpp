@@ -117,6 +117,8 @@ void NumberList::resizeEvent(QResizeEvent* event)
     }
     setGridSize({std::max(width / columns, leastWidth), height});
     QListWidget::resizeEvent(event);
+    doItemsLayout(); // now, and not a moment later
+    scrollTo(currentIndex());
 }
 
 void NumberList::showEvent(QShowEvent* event)

@@ -211,6 +211,19 @@ private slots:
         QVERIFY(books.gridSize().width() > books.fontMetrics().horizontalAdvance("2 Thessalonians"));
     }
 
+    void largeLettersLeaveTheBookInSight()
+    {
+        CLMBCVFinder finder(nullptr, *LM::services().m_bookMap, "KJV", BCV(19, 23, 1, "KJV"));
+        QFont large = listOf(finder)->font();
+        large.setPointSize(3 * large.pointSize());
+        listOf(finder)->setFont(large);
+        finder.resize(800, 560);
+        finder.show();
+        const lm::NumberList& books = *listOf(finder);
+        QVERIFY(books.horizontalScrollBar()->maximum() > 0);
+        QVERIFY(books.viewport()->rect().contains(books.visualItemRect(books.currentItem())));
+    }
+
     void aPointerThatRestsChoosesNothing()
     {
         lm::NumberList* const books = listOf(*m_finder);

@@ -917,6 +917,24 @@ private slots:
         }
     }
 
+    void withNoWindowOpenItsKeysLeadToAPaneThatHasThem()
+    {
+        constexpr int command = 1;
+        Program program;
+        auto* const list = new QLineEdit;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }, .commands = {command}});
+        program.showPane(1);
+        for (const bool hasWindow : {false, true}) {
+            if (hasWindow)
+                program.open();
+            lm::giveKeys(*list);
+            QTRY_COMPARE(QApplication::focusWidget(), list);
+            QTest::keyClick(program.windowHandle(), Qt::Key_F12);
+            program.commands().run(command);
+            QCOMPARE(list->isVisible(), !hasWindow);
+        }
+    }
+
     void whoClicksTheTabOfAPaneTypesInItsList()
     {
         Program program;
