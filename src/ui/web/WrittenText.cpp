@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <ranges>
 
 namespace
 {
@@ -385,9 +386,11 @@ std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting, bool is
 {
     auto copy = std::make_shared<Copy>(Copy{
         .isWriting = isWriting, .isLate = isLate, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
-    for (auto former = formers.rbegin(); former != formers.rend(); ++former)
-        if (former->name == m_place.name && !former->isOfLastSession && !former->isTakenBack)
-            copy->formers.emplace_back(former->html, former->pictures);
+    // What he has taken back he may have lost by one "Undo" too many.
+    for (const bool isTakenBack : {false, true})
+        for (const Former& former : formers | std::views::reverse)
+            if (former.name == m_place.name && !former.isOfLastSession && former.isTakenBack == isTakenBack)
+                copy->formers.emplace_back(former.html, former.pictures);
     return copy;
 }
 

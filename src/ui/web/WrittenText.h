@@ -96,7 +96,7 @@ private:
     struct Copy {
         bool isWriting, isLate;
         QString shortHtml, html, known;
-        std::vector<std::pair<QString, QStringList>> formers{}; ///< the last one first, with numbers for its pictures
+        std::vector<std::pair<QString, QStringList>> formers{}; ///< in the order in which he wants them again
         QString problem{};
         bool isJoined = false;
     };
@@ -117,7 +117,7 @@ private:
     QStringList m_pictures{};
     int m_version = 1;
     int m_changes = 0;
-    int m_undone = 0; ///< steps that he has gone back since he wrote last
+    int m_undone = 0;  ///< steps that he has gone back since he wrote last
     QString m_known{}; ///< what stands in the place
     QString m_blank{}; ///< what the page has when that is nothing
     bool m_isModified = false;

@@ -783,11 +783,22 @@ void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
     restart(); // he has only looked
     QCOMPARE(press(QKeySequence::Undo), sermon);
 
+    // With "Undo" too often, too.
+    QVERIFY(write(greeting + more + greeting + more));
+    const QString whole = stored;
+    m_editing->ShowText("");
+    QVERIFY(settle() && show());
+    for (int i = 0; i < 9; ++i)
+        press(QKeySequence::Undo);
+    QVERIFY(settle() && m_editing->Store() && !stored.contains(more));
+    restart();
+    QCOMPARE(press(QKeySequence::Undo), whole);
+
     // It may happen again.
     press(QKeySequence::SelectAll);
     QVERIFY(write("b"));
     restart();
-    QCOMPARE(press(QKeySequence::Undo), sermon);
+    QCOMPARE(press(QKeySequence::Undo), whole);
 
     // What he has shortened before, or taken back, stays so.
     evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement().lastElementChild)");
