@@ -20,20 +20,31 @@ QString fileFor(const QString& name)
 
 } // namespace
 
-bool lm::hasLostMost(const QString& html, const QString& former)
+/// At least so many letters, most of them in words that are missing now.
+static bool hasLost(const QString& html, const QString& former, qsizetype least)
 {
-    constexpr qsizetype fewLetters = 20; // are soon written again
-    if (former.size() < fewLetters)
+    if (former.size() < least)
         return false;
     QHash<QString, int> left;
-    for (const QString& word : countedWords(html))
+    for (const QString& word : lm::countedWords(html))
         ++left[word];
     qsizetype letters = 0, lost = 0;
-    for (const QString& word : countedWords(former)) {
+    for (const QString& word : lm::countedWords(former)) {
         letters += word.size();
         lost += --left[word] < 0 ? word.size() : 0;
     }
-    return letters >= fewLetters && lost > letters / 2;
+    return letters >= least && lost > letters / 2;
+}
+
+bool lm::hasLostMost(const QString& html, const QString& former)
+{
+    constexpr qsizetype fewLetters = 20; // are soon written again
+    return hasLost(html, former, fewLetters);
+}
+
+bool lm::isOtherText(const QString& html, const QString& former)
+{
+    return hasLost(html, former, 1);
 }
 
 void lm::keepLostText(const QString& name, const QString& former)

@@ -8,6 +8,8 @@ namespace lm
 {
 
 bool hasLostMost(const QString& html, const QString& former);
+/// The same of any text, however short: another one has taken its place.
+bool isOtherText(const QString& html, const QString& former);
 /// One for each text, the last one that it lost.
 void keepLostText(const QString& name, const QString& former);
 /// Empty when there is none.

@@ -358,7 +358,8 @@ void WrittenText::join(const QString& known, const QString& theirs)
     TakeFormers();               // now they have the same numbers for pictures
     constexpr int fewSteps = 20; // each takes a long text a moment
     int steps = 0;
-    for (auto former = formers.rbegin(); former != formers.rend(); ++former)
+    const bool isOther = lm::isOtherText(html, m_html); // such as that of a backup, which adds nothing to earlier ones
+    for (auto former = formers.rbegin(); !isOther && former != formers.rend(); ++former)
         if (former->name == m_place.name && !former->html.isEmpty())
             former->html = ++steps > fewSteps ? QString() : lm::joinTexts(m_html, html, former->html);
     m_html = html;

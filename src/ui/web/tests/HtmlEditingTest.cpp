@@ -663,6 +663,19 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     }
     QCOMPARE(html(), written);
 
+    // A backup brings back what he had spoilt.
+    QVERIFY(replaceAll() && m_editing->Store());
+    stored["Mark"] = written;
+    m_editing->RenewText();
+    QVERIFY(settle());
+    QCOMPARE(html(), written);
+    for (const char* const step : {"undo", "redo"}) {
+        m_editing->Execute(step);
+        QVERIFY(settle());
+        QVERIFY2(html().count("Mark") < 2, qPrintable(html()));
+    }
+    QCOMPARE(html(), written);
+
     // With one "undo" too many he can do again each step, not only all at once.
     QVERIFY(replaceAll());
     for (const char* const step : {"undo", "undo", "redo"}) {
