@@ -129,6 +129,17 @@ CLMApp::~CLMApp()
 
 int CLMApp::Run(CSingleInstance& instance, const QStringList& arguments, Mode mode)
 {
+    for (QStringList next = arguments;; mode = Mode::window) {
+        CLMApp program;
+        const int result = program.RunOnce(instance, next, mode);
+        if (!program.m_next || program.m_isToldToEnd)
+            return result;
+        next = *program.m_next;
+    }
+}
+
+int CLMApp::RunOnce(CSingleInstance& instance, const QStringList& arguments, Mode mode)
+{
     const QString folders = lm::findFolderProblem(CLMGlobalObjects::Instance().m_paths);
     if (const QString problem = folders.isEmpty() ? instance.GetProblem() : folders; !problem.isEmpty()) {
         lm::applyTheme(lm::Theme::blue);
@@ -188,11 +199,27 @@ void CLMApp::OpenUserData()
                          *objects.m_searches, objects.m_paths.GetUserDataFile()});
 }
 
+bool CLMApp::IsClosing() const
+{
+    return m_frame && (m_frame->IsClosing() || !m_frame->isVisible());
+}
+
 void CLMApp::ProcessCommandLine(const QStringList& arguments)
 {
     // What he opens elsewhere comes to him, unless he already writes on here.
     QWidget* const focus = QApplication::focusWidget();
     const QPointer<QWidget> written = focus && m_notices.isTyping() && lm::takesText(*focus) ? focus : nullptr;
+    // A window that closes may ask something first.
+    if (QWidget* const question = QApplication::activeModalWidget())
+        question->activateWindow();
+    if (IsClosing()) {
+        m_next = m_next.value_or(QStringList()) + arguments;
+        QTimer::singleShot(longestWait, this, [this] {
+            if (const std::optional<QStringList> next = std::exchange(m_next, {}))
+                ProcessCommandLine(*next);
+        });
+        return;
+    }
     std::string address;
     std::vector<lm::BookId> books;
     for (const QString& argument : arguments) {
@@ -205,9 +232,6 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
             books.emplace_back(installed.books.front().BOOKID);
         m_notices.tell(installed.problems.join(u'\n'));
     }
-    // A window that closes may ask something first.
-    if (QWidget* const question = QApplication::activeModalWidget())
-        question->activateWindow();
     CreateMainWindow(address, books, written);
 }
 
@@ -229,7 +253,7 @@ void CLMApp::CreateMainWindow(const std::string& address, const std::vector<lm::
                               const QPointer<QWidget>& written)
 {
     // The window lets events through while it is made, another request among them. One that was closed goes first.
-    if (m_splash || (m_frame && (m_frame->IsClosing() || !m_frame->isVisible()))) {
+    if (m_splash || IsClosing()) {
         ++m_requests;
         QTimer::singleShot(longestWait, this, [=, this] {
             --m_requests;

@@ -7,6 +7,7 @@
 #include <QDeadlineTimer>
 
 #include <memory>
+#include <optional>
 
 class CLMProtocolHandler;
 class CLMSplash;
@@ -31,13 +32,16 @@ public:
     /// Whether a main window shows at once, or when another program asks for it.
     enum class Mode { window, automation };
     /// Until the end of the program. The arguments are books, by their full paths, and addresses.
-    int Run(CSingleInstance& instance, const QStringList& arguments, Mode mode);
+    static int Run(CSingleInstance& instance, const QStringList& arguments, Mode mode);
 
 private:
+    int RunOnce(CSingleInstance& instance, const QStringList& arguments, Mode mode);
     /// For another start, which gets a window then. Who comes too late runs on his own.
     bool IsReady() const;
     void OpenLibrary(Mode mode);
     void OpenUserData();
+    /// The main window closes, unless the reader takes that back.
+    bool IsClosing() const;
     /// Installs the books, and shows the main window with the address and the books that were named one by one.
     void ProcessCommandLine(const QStringList& arguments);
     /// Or brings it to the front when there is one. What the reader has `written` in keeps the keys.
@@ -64,6 +68,9 @@ private:
     /// Until it has stood for a while.
     std::unique_ptr<lm::StartMark> m_startMark;
     QPointer<CMainFrame> m_frame;
+    /// Of a start that waits until the window before is gone. If the program ends with it, all is opened anew, as the
+    /// reader may need that for a file that was replaced.
+    std::optional<QStringList> m_next;
     int m_requests = 0;           ///< that wait until the window before is gone
     QDeadlineTimer m_printingEnd; ///< at the latest, from the end of the main window on
     bool m_isToldToEnd = false;

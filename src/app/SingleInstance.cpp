@@ -132,7 +132,7 @@ bool CSingleInstance::Create(const QString& data, const QStringList& arguments)
 void CSingleInstance::Listen(std::function<bool()> isReady)
 {
     m_isReady = std::move(isReady);
-    if (!m_lock || !m_lock->isHeld())
+    if (!m_lock || !m_lock->isHeld() || m_server.isListening())
         return;
     const QString folder = socketFolder(QFileInfo(m_address).path());
     QDir().mkpath(folder);

@@ -203,7 +203,7 @@ int main(int argc, char** argv)
     }
     const bool isAutomation = QCoreApplication::arguments().contains(automationSwitch);
     const int result =
-        CLMApp().Run(instance, readArguments(), isAutomation ? CLMApp::Mode::automation : CLMApp::Mode::window);
+        CLMApp::Run(instance, readArguments(), isAutomation ? CLMApp::Mode::automation : CLMApp::Mode::window);
     // All is stored by now. The engine may still wait for a picture on a drive that doesn't answer, and nobody could
     // start the program again.
     std::thread([result] {

@@ -83,7 +83,7 @@ void useProgram(CSingleInstance& instance, const std::function<void(CMainFrame*)
         QMetaObject::invokeMethod(frame, &QWidget::close, Qt::QueuedConnection);
     });
     user.start(100);
-    QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
+    QCOMPARE(CLMApp::Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
     QVERIFY(isOver);
 }
 
@@ -98,6 +98,7 @@ void ApplicationTest::whoStartsItWhileItsWindowClosesHasOne()
     const auto startAgain = [&instance] { emit instance.secondInstance({}); };
     QPointer<CMainFrame> last;
     int windows = 0;
+    std::weak_ptr<LMLibrary::CLibrary> library;
     std::optional<FullDisk> fullDisk;
     bool isAsked = false;
     QTimer user;
@@ -113,17 +114,20 @@ void ApplicationTest::whoStartsItWhileItsWindowClosesHasOne()
             if (!frame || frame == last || !frame->isVisible() || frame->testAttribute(Qt::WA_DontShowOnScreen))
                 continue;
             last = frame;
-            if (++windows == 1) // the program asks something before it closes this one
+            if (++windows == 1) { // the program asks something before it closes this one
                 fullDisk.emplace(0);
-            else if (windows == 2)
+                library = LM::services().m_library;
+            } else if (windows == 2) {
+                QVERIFY(library.expired()); // its file may have been replaced
                 connect(frame, &QObject::destroyed, &instance, startAgain, Qt::QueuedConnection);
+            }
             // A timer is silent until its last call has returned.
             QMetaObject::invokeMethod(frame, &QWidget::close, Qt::QueuedConnection);
             return;
         }
     });
     user.start(100);
-    QCOMPARE(CLMApp().Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
+    QCOMPARE(CLMApp::Run(instance, {}, CLMApp::Mode::window), EXIT_SUCCESS);
     QVERIFY(isAsked);
     QCOMPARE(windows, 3);
 }
