@@ -1,20 +1,47 @@
 #include "migration/OwnBookState.h"
 
 #include "base/DatabaseCopy.h"
+#include "base/SafeFile.h"
 #include "books/user/UserBookManager.h"
+
+#include <QDateTime>
+
+#include <map>
+#include <mutex>
 
 namespace lm
 {
 
+/// Another one after each change, also one that isn't finished.
+static QString markOf(const QString& file)
+{
+    QString mark = QString::number(LMUserBook::CountChanges(file));
+    for (const char* const part : {"", "-journal", "-wal"}) {
+        const QFileInfo info(followLinks(file) + QLatin1String(part));
+        mark += info.exists() ? QStringLiteral(" %1 %2").arg(info.size()).arg(info.lastModified().toMSecsSinceEpoch())
+                              : QStringLiteral(" -");
+    }
+    return mark;
+}
+
 QString fingerprintOf(const QString& file)
 {
-    const QTemporaryDir folder;
-    const QString copy = folder.filePath(QStringLiteral("book"));
-    try {
-        return copyDatabase(file, copy) ? LMUserBook::GetFingerprint(copy) : QString();
-    } catch (const std::exception&) {
-        return {};
+    // Each book that comes is compared with all others, and pictures are long.
+    static std::mutex mutex;
+    static std::map<QString, std::pair<QString, QString>> known;
+    const std::lock_guard lock(mutex);
+    auto& [mark, fingerprint] = known[file];
+    if (const QString now = markOf(file); now != mark) {
+        const QTemporaryDir folder;
+        const QString copy = folder.filePath(QStringLiteral("book"));
+        try {
+            fingerprint = copyDatabase(file, copy) ? LMUserBook::GetFingerprint(copy) : QString();
+        } catch (const std::exception&) {
+            fingerprint.clear();
+        }
+        mark = fingerprint.isEmpty() ? QString() : now;
     }
+    return fingerprint;
 }
 
 OwnBook::OwnBook(const QString& location)
