@@ -103,18 +103,18 @@ QHBoxLayout* makeRow(QWidget* parent, int spacing)
 }
 
 /// What the reader has chosen there by keys ends his visit. He goes on in what it has opened, or where he was.
-void endVisit(const QWidget& group)
+void endVisit(const QWidget& buttons)
 {
     closePopups();
-    QWidget* ribbon = group.parentWidget();
+    QWidget* ribbon = buttons.parentWidget();
     while (ribbon && !qobject_cast<Ribbon*>(ribbon))
         ribbon = ribbon->parentWidget();
     if (!ribbon)
         return;
     // The page of a folded one is a window of its own, and keeps its last button when it has closed.
     const QWidget* const focus = ribbon->window()->focusWidget();
-    const bool isFolded = group.window() != ribbon->window();
-    if (isFolded ? qobject_cast<const QTabBar*>(focus) && ribbon->isAncestorOf(focus) : group.isAncestorOf(focus))
+    const bool isFolded = buttons.window() != ribbon->window();
+    if (isFolded ? qobject_cast<const QTabBar*>(focus) && ribbon->isAncestorOf(focus) : buttons.isAncestorOf(focus))
         emit static_cast<Ribbon*>(ribbon)->left();
 }
 
@@ -738,9 +738,11 @@ void Ribbon::setQuickAccess(const QList<QAction*>& actions)
 {
     m_quickAccess = actions;
     qDeleteAll(m_quickAccessBar->findChildren<RibbonButton*>());
-    for (QAction* const action : actions)
-        m_quickAccessBar->layout()->addWidget(
-            new RibbonButton(action, nullptr, RibbonButton::iconOnly, m_quickAccessBar));
+    for (QAction* const action : actions) {
+        auto* const button = new RibbonButton(action, nullptr, RibbonButton::iconOnly, m_quickAccessBar);
+        connect(action, &QAction::triggered, button, [this] { endVisit(*m_quickAccessBar); });
+        m_quickAccessBar->layout()->addWidget(button);
+    }
     emit quickAccessChanged();
 }
 

@@ -90,6 +90,12 @@ private slots:
         button->setFocus();
         QTest::keyClick(button, Qt::Key_Space);
         QCOMPARE(left.size(), 2);
+
+        m_ribbon->setQuickAccess({options});
+        auto* const always = buttonOf(options);
+        always->setFocus();
+        QTest::keyClick(always, Qt::Key_Return);
+        QCOMPARE(left.size(), 3);
     }
 
     void whatAFoldedRibbonOpensKeepsTheKeys()
