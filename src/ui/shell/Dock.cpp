@@ -24,6 +24,7 @@ Dock::Dock(const QString& title, QWidget* parent)
         connect(button, &QAbstractButton::clicked, this, &Dock::toggled);
     }
     connect(this, &QDockWidget::topLevelChanged, this, [this] {
+        home = {};
         tellParent(*this);
         if (widget())
             tellParent(*widget()); // it may have come out of a tab
@@ -57,6 +58,7 @@ bool Dock::event(QEvent* event)
     case QEvent::Move:
         if (isFloating() && QGuiApplication::mouseButtons() & Qt::LeftButton) {
             m_isDragged = m_wasMoved = true;
+            home = {};
             emit dragged();
         }
         [[fallthrough]];

@@ -21,6 +21,9 @@ public:
     /// By the reader's hand, since this was last asked.
     bool wasMoved() { return std::exchange(m_wasMoved, false); }
 
+    /// Where the reader has put it, while the screen there is gone.
+    QRect home{};
+
 signals:
     void clicked();
     /// He wants it on its own, or back.

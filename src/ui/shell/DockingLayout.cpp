@@ -6,7 +6,9 @@
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
+#include <QGuiApplication>
 #include <QLayout>
+#include <QScreen>
 
 #include <algorithm>
 
@@ -15,10 +17,42 @@ using namespace lm;
 namespace
 {
 
+/// Of a window on the screen.
+struct Place {
+    QString name;
+    int left = 0;
+    int top = 0;
+    int width = 0;
+    int height = 0;
+
+    Place() = default;
+    Place(QString window, const QRect& place)
+        : name(std::move(window))
+        , left(place.left())
+        , top(place.top())
+        , width(place.width())
+        , height(place.height())
+    {
+    }
+    QRect rect() const { return {left, top, width, height}; }
+};
+
+template <class Archive>
+void members(Archive& archive, Place& place)
+{
+    archive("Name", place.name);
+    archive("Left", place.left);
+    archive("Top", place.top);
+    archive("Width", place.width);
+    archive("Height", place.height);
+}
+
 struct Layout {
     std::string panes;            ///< of tool panes and docked documents
     std::int32_t activeDock = 0;  ///< of the document that is in front, if it is in none of the tabs
     std::vector<QString> passing; ///< panes that floatPane() showed for the moment: they don't come back
+    Place window;
+    std::vector<Place> floating; ///< also those whose screen is gone, which Qt forgets
 };
 
 template <class Archive>
@@ -27,6 +61,22 @@ void members(Archive& archive, Layout& layout)
     archive("DockPanes", layout.panes);
     archive("ActiveDock", layout.activeDock);
     archive("PassingPanes", layout.passing);
+    archive("Window", layout.window);
+    archive("FloatingPanes", layout.floating);
+}
+
+/// Beside the main window, as they were: it may be on another screen now, where they'd lie on top of it.
+void placeFloatingDocks(const MainWindow& window, const Layout& layout)
+{
+    const QScreen* const before = QGuiApplication::screenAt(layout.window.rect().center());
+    const QScreen* const now = QGuiApplication::screenAt(window.geometry().center());
+    for (const Place& place : layout.floating)
+        if (auto* const dock = window.findChild<Dock*>(place.name); dock && dock->isFloating()) {
+            dock->home = place.rect();
+            if (before && now && before != now && QGuiApplication::screenAt(dock->home.center()) == now)
+                dock->home.translate(before->geometry().topLeft() - now->geometry().topLeft());
+        }
+    bringHome(window);
 }
 
 /// Where all panes of a group of tabs are hidden, Qt notes "none" as the one in front. Read again in a window that
@@ -40,10 +90,14 @@ QByteArray withFrontTabs(QByteArray state)
 
 QByteArray MainWindow::SaveDockingLayout() const
 {
-    Layout layout{packState(saveState()), dockId(m_documents.active()), {}};
+    Layout layout{packState(saveState()), dockId(m_documents.active()), {}, {{}, geometry()}, {}};
     for (const PaneDock* const dock : findChildren<PaneDock*>())
         if (dock->isPassing())
             layout.passing.push_back(dock->objectName());
+    for (QDockWidget* const dock : floatingDocks(*this)) {
+        const QRect home = static_cast<Dock*>(dock)->home;
+        layout.floating.emplace_back(dock->objectName(), home.isNull() ? dock->geometry() : home);
+    }
     return writeRecord("LayoutRoot", layout);
 }
 
@@ -79,6 +133,7 @@ bool MainWindow::LoadDockingLayout(const QByteArray& text)
             dock->hide();
             dock->setAllowedAreas(Qt::NoDockWidgetArea);
         }
+    placeFloatingDocks(*this, layout);
     gatherFloatingDocks(*this);
     m_focus->hold(false);
     for (const auto& [document, dock] : m_viewDocks)

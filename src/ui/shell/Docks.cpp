@@ -128,6 +128,14 @@ std::vector<QDockWidget*> lm::floatingDocks(const QWidget& window)
     return docks;
 }
 
+void lm::bringHome(const QWidget& window)
+{
+    for (QDockWidget* const floating : floatingDocks(window))
+        if (auto* const dock = static_cast<Dock*>(floating);
+            !dock->home.isNull() && QGuiApplication::screenAt(dock->home.center()))
+            dock->setGeometry(std::exchange(dock->home, {}));
+}
+
 void lm::holdDocks(const QWidget& window, bool areHeld)
 {
     for (QDockWidget* const dock : window.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly))

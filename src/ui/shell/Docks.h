@@ -67,6 +67,9 @@ private:
 /// That can be seen.
 std::vector<QDockWidget*> floatingDocks(const QWidget& window);
 
+/// Those whose screen is there again, and that the reader hasn't moved meanwhile, go back to it.
+void bringHome(const QWidget& window);
+
 /// Windows of their own come with the main one. Before it, they would take the keys, and lose them again.
 void holdDocks(const QWidget& window, bool areHeld = true);
 

@@ -1,13 +1,9 @@
 #pragma once
 
 #include <QObject>
-#include <QPointer>
-#include <QRect>
 
 #include <functional>
-#include <vector>
 
-class QDockWidget;
 class QScreen;
 
 namespace lm
@@ -23,15 +19,8 @@ public:
 
 private:
     void lose(const QScreen& screen);
-    void regain();
 
-    struct Place {
-        QPointer<QDockWidget> dock;
-        QRect before;
-        QRect since;
-    };
     const std::function<void()> m_gather;
-    std::vector<Place> m_left;
 };
 
 } // namespace lm

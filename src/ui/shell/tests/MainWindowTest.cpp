@@ -1715,10 +1715,25 @@ private slots:
         constexpr int settled = 2'500;
         QTest::qWait(settled);
         const QRect chosen(450, 120, 310, 260);
-        windows[1]->setGeometry(chosen); // by the reader
+        QTest::mousePress(windows[1], Qt::LeftButton, {}, {50, 5}); // by the reader
+        windows[1]->setGeometry(chosen);
+        QTest::mouseRelease(windows[1], Qt::LeftButton, {}, {50, 5});
         emit qApp->screenAdded(program.screen());
         QTRY_COMPARE(windows[0]->geometry(), QRect(50, 60, 300, 250));
         QCOMPARE(windows[1]->geometry(), chosen);
+    }
+
+    void aStartWithoutTheirScreenKeepsItInMind()
+    {
+        Program program;
+        const auto placeIn = [](const QByteArray& layout) { return layout.mid(layout.indexOf("<FloatingPanes>")); };
+        program.floatView(program.open());
+        QWidget* const window = GetActiveDocument()->GetMainView()->window();
+        window->setGeometry(program.screen()->geometry().right() + 500, 50, 300, 300);
+        const QByteArray layout = program.SaveDockingLayout();
+        QVERIFY(program.LoadDockingLayout(layout));
+        QVERIFY(program.screen()->geometry().contains(window->geometry()));
+        QCOMPARE(placeIn(program.SaveDockingLayout()), placeIn(layout));
     }
 
     void theyComeBackBelowTheRibbonAsHighAsTheyWere()
