@@ -12,6 +12,7 @@
 #include "library/Editions.h"
 #include "library/Library.h"
 #include "locations/InternalUrl.h"
+#include "locations/LocationKinds.h"
 #include "migration/OwnBookState.h"
 #include "volinstall/BookWorkshop.h"
 #include "volinstall/TranslationName.h"
@@ -19,6 +20,7 @@
 
 #include <QCoreApplication>
 #include <QDirIterator>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include <cerrno>
@@ -619,6 +621,26 @@ private:
     QStringList m_damage;
 };
 
+/// Links of the reader's own texts to pictures, sounds and the like name files that lie anywhere on his disk.
+QStringList findMissingFiles(const _sBook& ownBook)
+{
+    static const QRegularExpression link(QStringLiteral("lm://(?:media|file)/[^\"'<>\\s]*"));
+    const LMUserBook::CLMUserBookManager book(ownBook.LOCATION);
+    QStringList missing;
+    for (const CLMBookStructure::Child& section : book.GetParentLinks()) {
+        const QString text = QString::fromStdString(book.GetSectionData(section.key).value_or(""));
+        for (const QRegularExpressionMatch& found : link.globalMatch(text)) {
+            const CLMLocationPtr location = CreateLocationFromUrl(found.captured().toStdString());
+            const auto* const file = dynamic_cast<const CLMFileLocation*>(location.get());
+            const QString path = file ? QString::fromStdString(file->GetPath()) : QString();
+            if (QFileInfo(path).isAbsolute() && !QFile::exists(path))
+                missing += path;
+        }
+    }
+    missing.removeDuplicates();
+    return missing;
+}
+
 /// Those that the library doesn't know.
 void enterOwnBooks(CLibrary& library, const QString& folder)
 {
@@ -768,16 +790,25 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
         part.problems.insert(part.problems.end(), newer.begin(), newer.end());
     }
     std::vector<std::int32_t> stale;
+    std::vector<QString> files;
+    const auto tellFiles = [&files](const _sBook& book, const QStringList& known) {
+        for (const QString& file : findMissingFiles(book))
+            if (!known.contains(file))
+                files.push_back(book.TITLE + QStringLiteral(": ") + file);
+    };
     for (const auto& [here, book] : renewed) {
         try {
+            const QStringList missingBefore = findMissingFiles(here);
             QString title = here.TITLE;
             QString kept;
             if (!import.renew(here, book, part.numbers, kept)) {
                 ownBooks.push_back(import.add(book, [&] { return progress.OnProgress(100, book.TITLE); }));
                 part.numbers[book.BOOKID] = ownBooks.back().BOOKID;
                 title = ownBooks.back().TITLE;
-            } else if (!kept.isEmpty()) {
-                title = tr("%1 (as it was before: %2)").arg(title, QDir::toNativeSeparators(kept));
+            } else {
+                tellFiles(here, missingBefore);
+                if (!kept.isEmpty())
+                    title = tr("%1 (as it was before: %2)").arg(title, QDir::toNativeSeparators(kept));
             }
             if (std::ranges::find(part.came, title) == part.came.end()) // it may have been brought back before
                 part.came.push_back(title);
@@ -792,9 +823,17 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
         try {
             if (isRenumbered)
                 LMUserBook::RenumberLinks(book.LOCATION, part.numbers);
+            tellFiles(book, {});
         } catch (const std::exception& error) {
             fail(book.TITLE, error);
         }
+    }
+    if (!files.empty()) {
+        part.problems.push_back(tr("Pictures, sounds and other files to which your own books link, and which aren't on "
+                                   "this computer: %1. Copy them to it, and choose them anew: mark the link's words "
+                                   "and take \"Create Link to Media file\".")
+                                    .arg(files.size()));
+        part.problems.insert(part.problems.end(), files.begin(), files.end());
     }
     for (const QString& damage : import.damage())
         part.problems.push_back(damage);

@@ -523,6 +523,25 @@ private slots:
         QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
     }
 
+    void filesToWhichAnOwnBookLinksAreNamedWhereTheyAreMissing()
+    {
+        const auto link = [this](const char* file) {
+            return "<a href=\"" + MakeMediaUrl({}, path(file).toStdString(), "It", {}) + "\">It</a>";
+        };
+        lm::writeFile(path("here.png"), "");
+        const QString hers = makeOwnBook(path("stick/own"), link("here.png") + link("Her map.png")).GetDatabasePath();
+        const auto import = [this] {
+            return lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all).problems;
+        };
+        std::vector<QString> problems = import();
+        QCOMPARE(problems.size(), 2u);
+        QCOMPARE(problems[1], "Sermons: " + path("Her map.png"));
+        LMUserBook::CLMUserBookManager(hers).SetSectionData(1, link("Her map.png") + link("song.mp3"));
+        problems = import();
+        QCOMPARE(problems.size(), 2u);
+        QCOMPARE(problems[1], "Sermons: " + path("song.mp3"));
+    }
+
     void aCopyWithANameOfTheReadersOwnGoesOnAsHerBook()
     {
         const QString mine = makeOwnBook(path("drawer/own"), "My lesson").GetDatabasePath();
