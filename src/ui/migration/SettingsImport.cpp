@@ -124,12 +124,15 @@ void importAnswers(const UserArchive& old, const std::map<QString, QString>& pla
         try {
             if (!entry || !entry->isWhole)
                 throw FileError(file, tr("it is damaged"));
-            const TakenAnswers taken = takeAnswers(name, entry->bytes, places);
+            QStringList others;
+            const TakenAnswers taken = takeAnswers(name, entry->bytes, places, others);
             came += taken == TakenAnswers::came;
             part.known += taken == TakenAnswers::known;
             if (taken == TakenAnswers::differ)
                 part.problems.push_back(
                     tr("%1: where you have another answer, yours stays.").arg(QFileInfo(file).completeBaseName()));
+            for (const QString& other : others)
+                part.problems.push_back(tr("Only there: %1").arg(other));
         } catch (const FileError& error) {
             part.problems.push_back(QString::fromUtf8(error.what()));
         }

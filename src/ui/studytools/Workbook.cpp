@@ -6,6 +6,7 @@
 #include "base/XmlData.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
+#include "words/TextIn.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -141,22 +142,22 @@ void keepOthers(Answers& answers, const Answers& others, const std::vector<int>&
 }
 
 /// What isn't answered here is taken from there.
-TakenAnswers fillIn(Answers& here, const Answers& there)
+TakenAnswers fillIn(Answers& here, const Answers& there, QStringList& others)
 {
     Workbook asked;
     for (const QString& name : here.questions)
         asked.questions.push_back({partOf(name, header), {}, partOf(name, wording)});
     const std::vector<int> places = findPlaces(asked, there);
     const std::vector<QString> before = here.texts;
-    bool isOther = false;
     for (std::size_t i = 0; i < before.size(); ++i) {
         const QString answer = places[i] < 0 ? QString() : there.texts[places[i]];
         if (before[i].isEmpty())
             here.texts[i] = answer;
-        isOther = isOther || (!answer.isEmpty() && answer != here.texts[i]);
+        if (!isTextIn(answer.toHtmlEscaped().toStdString(), here.texts[i].toHtmlEscaped().toStdString()))
+            others += QStringLiteral("%1 - %2").arg(asked.questions[i].text, answer);
     }
     keepOthers(here, there, places);
-    return isOther ? TakenAnswers::differ : here.texts == before ? TakenAnswers::known : TakenAnswers::came;
+    return !others.empty() ? TakenAnswers::differ : here.texts == before ? TakenAnswers::known : TakenAnswers::came;
 }
 
 struct StoredAnswers {
@@ -308,7 +309,8 @@ bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
     return true;
 }
 
-TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const std::map<QString, QString>& workbooks)
+TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const std::map<QString, QString>& workbooks,
+                         QStringList& others)
 {
     const QString oldName = QString::fromStdString(entry).section(u'\\', -1);
     Answers there;
@@ -340,7 +342,7 @@ TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const
         if (!isSame && (there.path.isEmpty() || !hasMoved))
             continue;
         here.questions.resize(here.texts.size());
-        const TakenAnswers taken = fillIn(here, there);
+        const TakenAnswers taken = fillIn(here, there, others);
         if (taken != TakenAnswers::known)
             store(entryFor(name, number), here);
         return taken;

@@ -42,7 +42,9 @@ bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
 /// How answers out of another installation's archive fit to those that are here.
 enum class TakenAnswers { came, known, differ };
 /// Takes those that the same workbook lacks here. `entry` is their name there; `workbooks` are the places here of those
-/// that lay in the folder of workbooks there, by file name. Throws an lm::FileError when they can't be read or stored.
-TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const std::map<QString, QString>& workbooks);
+/// that lay in the folder of workbooks there, by file name. `others` gets the questions to which more or something else
+/// was answered there, each with that. Throws an lm::FileError when they can't be read or stored.
+TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const std::map<QString, QString>& workbooks,
+                         QStringList& others);
 
 } // namespace lm

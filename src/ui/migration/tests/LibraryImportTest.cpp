@@ -379,6 +379,13 @@ private slots:
         QVERIFY(lm::writeAnswers(came, {"", "later"}));
         QVERIFY(lm::importAnswers(path("mark.db"), path("disk/shared/workbooks")).problems.empty());
         QCOMPARE(lm::readAnswers(came), (std::vector<QString>{"Mark's", "later"}));
+
+        // What he has gone on with here is no other answer; what stands only there is told.
+        QVERIFY(lm::writeAnswers(came, {"Mark's, I think", "later"}));
+        QVERIFY(lm::importAnswers(path("mark.db"), path("disk/shared/workbooks")).problems.empty());
+        QVERIFY(lm::writeAnswers(came, {"Mark", "later"}));
+        QCOMPARE(lm::importAnswers(path("mark.db"), path("disk/shared/workbooks")).problems.back(),
+                 "Only there: Who? - Mark's");
     }
 
     /// Numbers of own books are drawn by lot, so two libraries may give the same one to different books.
