@@ -264,7 +264,8 @@ public:
             LMUserBook::ReturnToState(copy, there.state);
         LMUserBook::ReplaceText(here.LOCATION, copy);
         if (former.isOnlyRead)
-            LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state, book.BOOKID);
+            LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path())
+                .SetOrigin(fingerprintOf(copy), state, book.BOOKID);
         return true;
     }
 
