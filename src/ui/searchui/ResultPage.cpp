@@ -84,7 +84,7 @@ std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)
 {
     const int count = results.rowCount(book);
     const bool hasNotes = count && results.hitAt(results.index(0, 0, book))->note;
-    const std::string title = "<tr><td><h2><b>" + escaped(results.titleAt(book)) + "</b> - ";
+    const std::string title = "<tr><td><h2><b>" + escaped(book.data(ResultModel::titleRole).toString()) + "</b> - ";
     if (!hasNotes && !results.problemAt(book).isEmpty())
         return title + "not searched</h2>" + escaped(results.problemAt(book)) + "</td></tr>\n";
     return title + std::to_string(count) + (hasNotes ? " matching annotations" : " matching articles") +
