@@ -312,7 +312,7 @@ void CLMWorkbookDialog::Print()
 {
     Store();
     const std::string form = LoadQuestionTemplate();
-    const std::string title = html(m_workbook.title);
+    const std::string title = html(windowTitle());
     std::string text = "<title>" + title + "</title><h2>" + title + "</h2>";
     for (std::size_t i = 0; i < m_answers.size(); ++i) {
         const Workbook::Question& question = m_workbook.questions[i];
