@@ -260,12 +260,16 @@ QString CLMVolinstall::FindDifference(const _sBook& present, const QString& file
     if (present.CATEGORY == ebcUserBooks && !endsWith(file, ".udf"))
         return QStringLiteral("%1 has the number of your own book \"%2\", so the library can't take it.")
             .arg(file, present.TITLE);
-    if (present.CATEGORY == ebcUserBooks)
-        return LMUserBook::GetFingerprint(place) == LMUserBook::GetFingerprint(file)
-                   ? QString()
-                   : QStringLiteral("\"%1\" is in your library with another text: %2. To have both, choose \"Import "
-                                    "Books\" under \"Library\", and the folder of this one.")
-                         .arg(present.TITLE, place);
+    if (present.CATEGORY == ebcUserBooks) {
+        if (LMUserBook::GetFingerprint(place) == LMUserBook::GetFingerprint(file))
+            return {};
+        const auto problem = LMUserBook::IsEarlierState(file, place)
+                                 ? QStringLiteral("\"%1\" in your library says all that this copy does, and more: %2.")
+                                 : QStringLiteral("\"%1\" is in your library with another text: %2. To have what this "
+                                                  "one says, too, choose \"Import Books\" under \"Library\", and the "
+                                                  "folder of this one.");
+        return problem.arg(present.TITLE, place);
+    }
     // A package has another size than the book in it.
     const bool isSame = present.CATEGORY == ebcParallelBooks || QFileInfo(place).suffix() != QFileInfo(file).suffix() ||
                         QFileInfo(place).size() == QFileInfo(file).size();

@@ -851,6 +851,7 @@ private slots:
         QVERIFY(write("copy of b", text.c_str()));
         const QString first = m_library->FindBook("Thoughts")->LOCATION;
         QVERIFY(LMUserBook::CLMUserBookManager(first).SetSectionData(1, "text and more"));
+        QVERIFY(installer.InstallBook(path("stick/copy")).problems.join("").contains("says all"));
         QCOMPARE(CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress).problems, QStringList());
         QCOMPARE(titles(), QStringList({"Another book", "Thoughts", "Thoughts (2)"}));
     }
