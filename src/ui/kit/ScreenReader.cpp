@@ -697,16 +697,19 @@ void lm::sayTextOfPage(QWidget& page)
 }
 
 /// Qt leaves this out. Without a value, they ask for it when they need it.
+void lm::tellProperty(QAccessibleInterface* part, const QString& name)
+{
+    QDBusMessage change = QDBusMessage::createSignal(
+        QStringLiteral("/org/a11y/atspi/accessible/%1").arg(QAccessible::uniqueId(part)),
+        QStringLiteral("org.a11y.atspi.Event.Object"), QStringLiteral("PropertyChange"));
+    change << name << 0 << 0 << QVariant::fromValue(QDBusVariant(QString())) << QVariantMap();
+    QDBusConnection(QStringLiteral("a11y")).send(change); // Qt's own
+}
+
 void lm::tellParent(QWidget& part)
 {
-    if (!QAccessible::isActive())
-        return;
-    const QAccessible::Id id = QAccessible::uniqueId(QAccessible::queryAccessibleInterface(&part));
-    QDBusMessage change =
-        QDBusMessage::createSignal(QStringLiteral("/org/a11y/atspi/accessible/%1").arg(id),
-                                   QStringLiteral("org.a11y.atspi.Event.Object"), QStringLiteral("PropertyChange"));
-    change << QStringLiteral("accessible-parent") << 0 << 0 << QVariant::fromValue(QDBusVariant(0)) << QVariantMap();
-    QDBusConnection(QStringLiteral("a11y")).send(change); // Qt's own
+    if (QAccessible::isActive())
+        tellProperty(QAccessible::queryAccessibleInterface(&part), QStringLiteral("accessible-parent"));
 }
 
 void lm::changeTitle(QWidget& window, const QString& title)

@@ -3,6 +3,7 @@
 #include <functional>
 
 class QAccessibleEvent;
+class QAccessibleInterface;
 class QMainWindow;
 class QString;
 class QWidget;
@@ -47,6 +48,9 @@ void sayNow(QWidget& text);
 /// For a page that has come to the keys, and not they to it. The engine doesn't tell of a text that is written in it,
 /// and the one before, of which readers were told, has gone.
 void sayTextOfPage(QWidget& page);
+
+/// They remember what they were told of a part when they first asked.
+void tellProperty(QAccessibleInterface* part, const QString& name);
 
 /// They remember what it belonged to, and would be silent where it has become a window of its own.
 void tellParent(QWidget& part);

@@ -1,5 +1,7 @@
 #include "kit/SpokenText.h"
 
+#include "kit/ScreenReader.h"
+
 #include <QAccessibleWidget>
 #include <QApplication>
 #include <QLineEdit>
@@ -324,6 +326,8 @@ void lm::offerLineOfCaret(QWidget& page, const QString& line)
 void lm::tellWhetherWritten(QWidget& page, bool isSo)
 {
     page.setProperty(isWritten, isSo);
+    if (QAccessible::isActive())
+        tellProperty(getTextOfPage(page), QStringLiteral("accessible-role"));
 }
 
 QAccessibleInterface* lm::getTextOfPage(QWidget& page)
