@@ -234,9 +234,11 @@ void CLMSearchDialog::Restore(const CLMSearchParams& request)
                                 : static_cast<int>(SearchKind::Text));
     SearchForm::Restore(request);
     TickBooks(request.books);
-    m_scope->setCurrentIndex(request.books.empty() ? activeBook : selectedBooks);
+    m_scope->setCurrentIndex(selectedBooks);
+    if (request.books.empty())
+        ChooseScope(activeBook);
     if (CollectBookIds().empty())
-        m_scope->setCurrentIndex(allBooks);
+        ChooseScope(allBooks);
     FollowSearchType();
 }
 

@@ -506,6 +506,7 @@ private slots:
     {
         m_program->open(kingJames);
         answerDialog([](QDialog& dialog) {
+            QCOMPARE(dialog.findChild<CLMLibrarySelectCtrl*>()->GetCheckedBooks(), std::vector{kingJames});
             QTest::keyClicks(dialog.focusWidget(), "(grace OR truth) NOT");
             QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
             QVERIFY(dialog.isVisible()); // the query has an error
