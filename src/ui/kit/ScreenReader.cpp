@@ -699,9 +699,9 @@ void lm::sayTextOfPage(QWidget& page)
 /// Qt leaves this out. Without a value, they ask for it when they need it.
 void lm::tellProperty(QAccessibleInterface* part, const QString& name)
 {
-    QDBusMessage change = QDBusMessage::createSignal(
-        QStringLiteral("/org/a11y/atspi/accessible/%1").arg(QAccessible::uniqueId(part)),
-        QStringLiteral("org.a11y.atspi.Event.Object"), QStringLiteral("PropertyChange"));
+    QDBusMessage change =
+        QDBusMessage::createSignal(QStringLiteral("/org/a11y/atspi/accessible/%1").arg(QAccessible::uniqueId(part)),
+                                   QStringLiteral("org.a11y.atspi.Event.Object"), QStringLiteral("PropertyChange"));
     change << name << 0 << 0 << QVariant::fromValue(QDBusVariant(QString())) << QVariantMap();
     QDBusConnection(QStringLiteral("a11y")).send(change); // Qt's own
 }
