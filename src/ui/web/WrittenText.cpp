@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <optional>
 #include <ranges>
 
 namespace
@@ -238,14 +239,23 @@ void WrittenText::FollowStep(const QString& step)
 {
     if (step.isEmpty())
         return forgetTakenBack();
-    m_undone += step == u"undo" ? 1 : -1;
     const auto isHere = [this](const Former& former) { return former.name == m_place.name; };
     const auto isReached = [&](const Former& former) { return isHere(former) && former.html == m_html; };
     const auto reached = std::ranges::find_if(formers.rbegin(), formers.rend(), isReached);
-    if (reached == formers.rend()) { // a part of a step
-        const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), isHere);
-        if (last != formers.rend())
-            last->isTakenBack = step == u"undo";
+    if (reached == formers.rend()) {
+        // A part of a step, or of several: what stood there has just been kept, and went with all that was between.
+        const qsizetype now = m_html.size();
+        std::optional<qsizetype> before;
+        for (Former& former : formers | std::views::reverse) {
+            if (!isHere(former) || former.isTakenBack)
+                continue;
+            const qsizetype length = former.html.size();
+            if (!before)
+                before = length;
+            if (step != u"undo" || length < std::min(*before, now) || length > std::max(*before, now))
+                break;
+            former.isTakenBack = true;
+        }
         return;
     }
     for (auto former = formers.begin(); former != formers.end(); ++former)
@@ -254,13 +264,12 @@ void WrittenText::FollowStep(const QString& step)
 }
 
 /// Once he writes on, "Undo" doesn't lead to what he has taken back; unless that was one step too many, and he would
-/// lose all that he wrote. Whoever took back as much as he had done at once, such as what he pasted, meant it.
+/// lose all that he wrote. Whoever took back only what he had just done, such as what he pasted, meant it.
 void WrittenText::forgetTakenBack()
 {
     const auto isTakenBack = [this](const Former& former) { return former.name == m_place.name && former.isTakenBack; };
     const auto wasLeft = [&](const Former& former) { return isTakenBack(former) && former.wasLeft; };
-    const bool isMeant = std::exchange(m_undone, 0) == std::ranges::count_if(formers, isTakenBack) &&
-                         std::ranges::none_of(formers, wasLeft);
+    const bool isMeant = std::ranges::count_if(formers, isTakenBack) == 1 && std::ranges::none_of(formers, wasLeft);
     const auto reached = std::ranges::find_if(formers.rbegin(), formers.rend(), [this](const Former& former) {
         return former.name == m_place.name && !former.isTakenBack;
     });
@@ -362,6 +371,8 @@ void WrittenText::join(const QString& known, const QString& theirs)
     for (auto former = formers.rbegin(); !isOther && former != formers.rend(); ++former)
         if (former->name == m_place.name && !former->html.isEmpty())
             former->html = ++steps > fewSteps ? QString() : lm::joinTexts(m_html, html, former->html);
+    if (isOther)
+        keepFormer(html);
     m_html = html;
     ++m_version;
 }

@@ -117,7 +117,6 @@ private:
     QStringList m_pictures{};
     int m_version = 1;
     int m_changes = 0;
-    int m_undone = 0;  ///< steps that he has gone back since he wrote last
     QString m_known{}; ///< what stands in the place
     QString m_blank{}; ///< what the page has when that is nothing
     bool m_isModified = false;

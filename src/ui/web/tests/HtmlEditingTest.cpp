@@ -669,10 +669,11 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     m_editing->RenewText();
     QVERIFY(settle());
     QCOMPARE(html(), written);
+    QVERIFY(show("Luke") && show("Mark"));
     for (const char* const step : {"undo", "redo"}) {
         m_editing->Execute(step);
         QVERIFY(settle());
-        QVERIFY2(html().count("Mark") < 2, qPrintable(html()));
+        QCOMPARE(html(), *step == 'u' ? "<p>x</p>" : written);
     }
     QCOMPARE(html(), written);
 
@@ -744,6 +745,32 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     for (int i = 0; i < 2; ++i) {
         QTest::keySequence(keys, QKeySequence::Undo);
         QCOMPARE(html(), "<p>Short.</p>");
+    }
+
+    // What went in many steps lies in their order, and whoever held the key too long has it again.
+    for (const bool goesOn : {false, true}) {
+        const QString name = goesOn ? "Jude" : "Peter";
+        stored[name] = "<p>" + name + "</p>";
+        QVERIFY(show(name));
+        QTest::keySequence(keys, QKeySequence::MoveToEndOfDocument);
+        for (int i = 0; i < 3; ++i) {
+            QTest::keyClicks(keys, " Mercy and peace and love be multiplied to you.");
+            QVERIFY(settle());
+        }
+        const QString letter = html();
+        for (int i = 0; i < (goesOn ? 9 : 2); ++i)
+            QTest::keySequence(keys, QKeySequence::Undo);
+        const QString rest = html();
+        if (goesOn)
+            QTest::keyClicks(keys, "!");
+        QVERIFY(settle() && show("Luke") && show(name));
+        QTest::keySequence(keys, QKeySequence::Undo);
+        if (!goesOn) {
+            QVERIFY2(html().size() < rest.size(), qPrintable(html()));
+            for (int i = 0; i < 3; ++i)
+                QTest::keySequence(keys, QKeySequence::Redo);
+        }
+        QCOMPARE(html(), letter);
     }
 
     QVERIFY(show("Luke") && replaceAll() && show("Mark"));
