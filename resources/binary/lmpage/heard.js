@@ -35,7 +35,7 @@ function getPictureName(link) {
     return name && decodeURIComponent(name.replaceAll("+", " "));
 }
 
-/** The signs of notes and pictures say nothing, and a Strong's number not which word it belongs to. */
+/** The signs of notes and pictures say nothing, and a number not which word or book of the Bible it belongs to. */
 function nameNotes() {
     let name = "Note";
     for (const link of getTextElement().querySelectorAll("a")) {
@@ -44,7 +44,7 @@ function nameNotes() {
             name = `Note on verse ${text}`;
         else if (link.hasAttribute("href") && /^[*†‡]+$/.test(text))
             link.ariaLabel = name;
-        else if (/^[GH]\d+$/.test(text))
+        else if (/^[GH]?\d+$/.test(text))
             link.ariaLabel = `${getWordBefore(link)} ${text}`;
         else if (!/[\p{L}\p{N}]/u.test(text) && getPictureName(link))
             link.ariaLabel = `Picture: ${getPictureName(link)}`;

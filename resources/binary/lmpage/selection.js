@@ -21,6 +21,11 @@ function selectOn([first, last], step) {
     return end;
 }
 
+/** Above texts side by side. The verse doesn't begin with it. */
+function isBookName(word) {
+    return word?.node.parentElement.closest(".bookView h4");
+}
+
 let isOwnText = false; // where keys lead the reader's caret, and letters would take the place of a selected word
 
 /** Without a mouse, Ctrl with Left or Right selects a word, and then the one beside it, with Shift both. Shift with an arrow
@@ -41,8 +46,10 @@ function beginSelection(event, getVerse = () => null) {
         : getWordRange(i).getBoundingClientRect().top >= 0;
     const selected = getSelectedWords();
     const isLonger = selected && event.shiftKey;
-    const word = isLonger ? selectOn(selected, step)
-        : getWordRange(selected ? selected[step > 0 ? 1 : 0] + step : findWord(isThere));
+    let next = selected ? selected[step > 0 ? 1 : 0] + step : findWord(isThere);
+    while (isBookName(getPageWords()[next]))
+        next += step || 1;
+    const word = isLonger ? selectOn(selected, step) : getWordRange(next);
     if (!word)
         return;
     if (!isToEnd)

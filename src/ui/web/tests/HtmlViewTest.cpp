@@ -235,7 +235,8 @@ void HtmlViewTest::readersWhoDontSeeHearWhereTheyAre()
         "<p><span style='font-size:20pt'>Genesis</span></p><p><span style='font-size:16pt'>Genesis 1</span></p>"
         "<p><span style='font-size:12pt'><a name='SyncTree' id='T:3'><sup>1</sup></a>In the "
         "beginning<sup><a href='x'>*</a></sup> God <i>created</i>,<sup><a href='y'>H853</a></sup> <sup><a "
-        "href='z'>H1254</a></sup> <a href='lm://media/default/7/ark.png/Noah%27s+ark/'>▸</a></span></p>" +
+        "href='z'>H1254</a></sup> <a href='lm://media/default/7/ark.png/Noah%27s+ark/'>▸</a> "
+        "<a href='v'>Gen 1</a>; <a href='w'>2</a></span></p>" +
         LoadBookPageTail()->bytes();
     QVERIFY(loadPage(view, "lm://book/default/1/4/d"));
     view.CallPageScript("describePage", {"KJV - Gen 1:1", "en"}); // without a screen reader nobody does
@@ -246,6 +247,7 @@ void HtmlViewTest::readersWhoDontSeeHearWhereTheyAre()
     QCOMPARE(evaluate(view, "document.querySelector('a[href]').ariaLabel").toString(), "Note on verse 1");
     QCOMPARE(evaluate(view, "document.querySelector('a[href=y]').ariaLabel").toString(), "created H853");
     QCOMPARE(evaluate(view, "document.querySelector('a[href=z]').ariaLabel").toString(), "created H1254");
+    QCOMPARE(evaluate(view, "document.querySelector('a[href=w]').ariaLabel").toString(), "Gen 2");
     QCOMPARE(evaluate(view, "document.querySelector('a[href*=media]').ariaLabel").toString(), "Picture: Noah's ark");
 }
 
