@@ -213,11 +213,10 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
     if (QWidget* const question = QApplication::activeModalWidget())
         question->activateWindow();
     if (IsClosing()) {
+        const bool isFirst = !m_next;
         m_next = m_next.value_or(QStringList()) + arguments;
-        QTimer::singleShot(longestWait, this, [this] {
-            if (const std::optional<QStringList> next = std::exchange(m_next, {}))
-                ProcessCommandLine(*next);
-        });
+        if (isFirst)
+            OpenNext();
         return;
     }
     std::string address;
@@ -233,6 +232,15 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
         m_notices.tell(installed.problems.join(u'\n'));
     }
     CreateMainWindow(address, books, written);
+}
+
+/// The question before that may stay open for long, while the reader is in another program.
+void CLMApp::OpenNext()
+{
+    if (IsClosing())
+        QTimer::singleShot(longestWait, this, &CLMApp::OpenNext);
+    else
+        ProcessCommandLine(*std::exchange(m_next, {}));
 }
 
 static bool isInNote(const QWidget* text)

@@ -44,6 +44,8 @@ private:
     bool IsClosing() const;
     /// Installs the books, and shows the main window with the address and the books that were named one by one.
     void ProcessCommandLine(const QStringList& arguments);
+    /// What a start has asked for while the main window was closing.
+    void OpenNext();
     /// Or brings it to the front when there is one. What the reader has `written` in keeps the keys.
     void CreateMainWindow(const std::string& address = {}, const std::vector<lm::BookId>& books = {},
                           const QPointer<QWidget>& written = {});
