@@ -269,6 +269,34 @@ public:
         return true;
     }
 
+    /// The book here gets the name that its writer has given it there since both had one, unless it was renamed here,
+    /// too. Answers with what the reader is told; empty when nothing has changed.
+    QString takeName(_sBook here, const _sBook& book) const
+    {
+        const QString file = book.CATEGORY == ebcUserBooks ? find(book.LOCATION) : QString();
+        if (file.isEmpty())
+            return {};
+        LMUserBook::CSummaryInfo header(QFileInfo(here.LOCATION).path());
+        const LMUserBook::CSummaryInfo other(QFileInfo(file).path());
+        const QString name = nameOf(book), before = here.TITLE;
+        const bool isFromThere = header.GetOriginalNumber() == book.BOOKID;
+        const bool hasGoneThere = other.GetOriginalNumber() == here.BOOKID &&
+                                  LMUserBook::IsContinuedByUser(file, other.GetOriginalState()); // not to a colleague
+        const QStringList known = header.GetOriginalNames();
+        // An old copy has an old name.
+        const auto isLater = [&](const QStringList& names) { return names.contains(before) && !names.contains(name); };
+        const bool isNew = (isFromThere && isLater(known)) || (hasGoneThere && isLater(other.GetOriginalNames()));
+        here.TITLE = name;
+        if (name != before && (!isNew || m_library.FindBook(name) || !m_library.UpdateBook(here)))
+            return {};
+        if (isFromThere && !known.contains(name))
+            header.SetOriginalNames(known + QStringList(name));
+        if (name == before)
+            return {};
+        header.SetBookName(name);
+        return tr("%1 (until now: %2)").arg(name, before);
+    }
+
     /// Another book has its number here, or had it until the reader removed that. One that lies on a disk of its own
     /// may only be away today.
     bool isTaken(const _sBook& book) const
@@ -563,6 +591,7 @@ private:
                 LMUserBook::RenumberLinks(header.GetDatabasePath(), {{oldNumber, book.BOOKID}});
             header.SetBookId(book.BOOKID);
             header.SetBookName(book.TITLE);
+            header.SetOriginalNames({nameOf(book)});
         } else if (book.CATEGORY == ebcParallelBooks) {
             CLMParallelBookFile file(copy);
             std::string reason;
@@ -757,6 +786,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                 part.problems.push_back(tr("%1: you have a newer edition.").arg(books[i]->TITLE));
             else if (const QString file = same ? import.findNewer(*same, *books[i]) : QString(); !file.isEmpty())
                 newer.push_back(tr("%1: %2 (in your library: %3)").arg(same->TITLE, file, same->LOCATION));
+            else if (const QString name = same ? import.takeName(*same, *books[i]) : QString(); !name.isEmpty())
+                part.came.push_back(name);
             else if (same)
                 part.known += !isBack;
             else
@@ -808,6 +839,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                 title = ownBooks.back().TITLE;
             } else {
                 tellFiles(here, missingBefore);
+                if (const QString name = import.takeName(here, book); !name.isEmpty())
+                    title = name;
                 if (!kept.isEmpty())
                     title = tr("%1 (as it was before: %2)").arg(title, QDir::toNativeSeparators(kept));
             }

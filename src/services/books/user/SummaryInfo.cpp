@@ -27,6 +27,7 @@ constexpr Entry lastVerses = {"LastVerses", "chapters"};
 constexpr Entry origin = {"Origin", "origin"};
 constexpr Entry originalState = {"OriginalState", "original state"};
 constexpr Entry originalNumber = {"OriginalId", "original id"};
+constexpr Entry originalNames = {"OriginalNames", "original names"};
 
 constexpr std::int32_t userBookTag = 0xFF0000;
 
@@ -143,13 +144,28 @@ void CSummaryInfo::SetLastVerses(const std::vector<BCV>& ends)
     write(m_folder, {{lastVerses, QString::fromStdString(lm::writeLastVerses(ends))}});
 }
 
-QString CSummaryInfo::GetOrigin() const
+static QString readIfNoted(const QString& folder, const Entry& entry)
 try {
     const QString none = QStringLiteral("-");
-    const QString fingerprint = read(m_folder, origin, none);
-    return fingerprint == none ? QString() : fingerprint;
-} catch (const userbook_error&) { // nobody can tell
+    const QString value = read(folder, entry, none);
+    return value == none ? QString() : value;
+} catch (const CSummaryInfo::userbook_error&) { // nobody can tell
     return {};
+}
+
+QString CSummaryInfo::GetOrigin() const
+{
+    return readIfNoted(m_folder, origin);
+}
+
+QStringList CSummaryInfo::GetOriginalNames() const
+{
+    return readIfNoted(m_folder, originalNames).split(u'\t', Qt::SkipEmptyParts);
+}
+
+void CSummaryInfo::SetOriginalNames(const QStringList& names)
+{
+    write(m_folder, {{originalNames, names.join(u'\t')}});
 }
 
 QString CSummaryInfo::GetOriginalState() const

@@ -61,6 +61,9 @@ public:
     /// Its number there; 0 when nobody has noted it.
     std::int32_t GetOriginalNumber() const;
     void SetOrigin(const QString& fingerprint, const QString& state, std::int32_t number);
+    /// What it has been called there, as far as somebody has noted it.
+    QStringList GetOriginalNames() const;
+    void SetOriginalNames(const QStringList& names);
 
 private:
     QString m_folder;

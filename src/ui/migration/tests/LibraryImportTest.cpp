@@ -566,6 +566,61 @@ private slots:
         QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
     }
 
+    /// On two computers of one reader, or of two.
+    void anOwnBookThatWasRenamedElsewhereIsRenamedHere_data()
+    {
+        QTest::addColumn<QString>("steps"); // "L=x": L renames it; "L<C": L imports from C
+        QTest::addColumn<QString>("names"); // on C, L and Ann's
+        QTest::newRow("at home") << "C=Diary 2026|L<C"
+                                 << "Diary 2026|Diary 2026|Sermons";
+        QTest::newRow("on the way") << "L=Diary 2026|C<L"
+                                    << "Diary 2026|Diary 2026|Sermons";
+        QTest::newRow("to and fro") << "L=Diary|C<L|L<C|L=Journal|C<L"
+                                    << "Journal|Journal|Sermons";
+        QTest::newRow("twice at home") << "C=Diary|L<C|C=Journal|L<C"
+                                       << "Journal|Journal|Sermons";
+        QTest::newRow("an old copy") << "C=Diary|L<C|C=Sermons|L<C"
+                                     << "Sermons|Diary|Sermons";
+        QTest::newRow("on both") << "C=Diary|L=Journal|L<C|C<L"
+                                 << "Diary|Journal|Sermons";
+        QTest::newRow("by a colleague") << "A=By Carol|C<A"
+                                        << "Sermons|Sermons|By Carol";
+        QTest::newRow("for a colleague") << "C=Diary|A<C"
+                                         << "Diary|Sermons|Diary";
+    }
+    void anOwnBookThatWasRenamedElsewhereIsRenamedHere()
+    {
+        QFETCH(QString, steps);
+        std::map<QString, CLibrary> libraries;
+        const auto enter = [&](const QString& name) -> CLibrary& {
+            qputenv("LANTERNIST_SHARED", path(name).toUtf8());
+            qputenv("USER", name == "L" ? "C" : name.toUtf8());
+            if (!libraries.contains(name)) {
+                libraries[name].Open(CLMAppPaths().GetLibraryFile());
+                libraries[name].SetFilled();
+            }
+            return libraries[name];
+        };
+        const QString file = makeOwnBook(path("C/books/own"), "Sunday").GetDatabasePath();
+        enter("C").AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", file, "", 0, ebcUserBooks});
+        for (const QString& step : ("L<C|A<C|" + steps).split('|')) {
+            CLibrary& library = enter(step.left(1));
+            if (step[1] == '<') {
+                lm::importLibrary(path(step.mid(2) + "/lib.db3"), library, *m_factory, {}, m_all);
+                continue;
+            }
+            const BookPtr book = library.FindBooksByCategory(ebcUserBooks).front();
+            book->TITLE = step.mid(2);
+            LMUserBook::CSummaryInfo(QFileInfo(book->LOCATION).path()).SetBookName(book->TITLE);
+            QVERIFY(library.UpdateBook(*book));
+        }
+        QStringList names;
+        for (const char* const name : {"C", "L", "A"})
+            for (const BookPtr& book : enter(name).FindBooksByCategory(ebcUserBooks))
+                names += book->TITLE;
+        QTEST(names.join('|'), "names");
+    }
+
     /// A colleague goes on writing in her book, and gives it once more.
     void aLaterStateOfAnOwnBookTakesItsPlace_data()
     {
