@@ -23,7 +23,8 @@ namespace
 
 constexpr int leastPageHeight = 100;
 constexpr int leastNoteHeight = 120; ///< its tool bar and three lines
-constexpr int rest = 300;            ///< after a book has opened, in milliseconds
+constexpr int leastForBoth = leastPageHeight + leastNoteHeight;
+constexpr int rest = 300; ///< after a book has opened, in milliseconds
 
 /// Comes with an empty page where there was time to make one: the text of a book is put into it in half the time.
 CLMView* takeView(CLMBookCache& books)
@@ -150,7 +151,7 @@ void BookWindow::SetNotesVisible(bool visible)
 {
     if (std::exchange(m_areNotesVisible, visible) == visible)
         return;
-    SetLeastTextHeight(visible ? leastPageHeight + leastNoteHeight : 0);
+    SetLeastTextHeight(visible ? leastForBoth : 0);
     if (m_reading->count() > 1)
         m_reading->widget(1)->setVisible(visible);
     if (!visible || m_notes || !LM::services().m_notes)
@@ -248,7 +249,7 @@ void BookWindow::placeNote()
     if (m_reading->count() == 1 || !m_areNotesVisible)
         return;
     const int room = m_reading->height();
-    const bool isForBoth = room >= leastPageHeight + leastNoteHeight;
+    const bool isForBoth = room >= leastForBoth;
     const int wanted = m_notesHeight ? m_notesHeight : room / 3;
     const int note = isForBoth ? std::clamp(wanted, leastNoteHeight, room - leastPageHeight) : m_isWriting ? room : 0;
     const bool wereInSight = AreNotesInSight();
@@ -268,9 +269,10 @@ void BookWindow::keepLengths(const QSplitter& panes)
         return ContentsWindow::keepLengths(panes);
     const int height = panes.sizes().back();
     if (height < leastNoteHeight / 2) // nothing but its tool bar
-        emit notesLeft();
-    else
-        m_notesHeight = std::max(height, leastNoteHeight);
+        return emit notesLeft();
+    m_notesHeight = std::max(height, leastNoteHeight);
+    if (m_reading->height() >= leastForBoth)
+        placeNote(); // some lines of the text stay
 }
 
 void BookWindow::showEvent(QShowEvent* event)

@@ -176,6 +176,7 @@ int ContentsWindow::widthBeside() const
 /// Contents that can't be read beside the text make room for it.
 void ContentsWindow::placeContents()
 {
+    const bool wereInSight = isTOCInSight();
     const int beside = widthBeside();
     const bool isAbove = !beside && (m_isTOCAbove || m_leastWidth);
     placeKeys(m_isTOCVisible && (beside || isAbove));
@@ -186,10 +187,12 @@ void ContentsWindow::placeContents()
             above = std::min(above, room);
         m_panes->setOrientation(Qt::Vertical);
         m_panes->setSizes({above, high - above});
-        return;
+    } else {
+        m_panes->setOrientation(Qt::Horizontal);
+        m_panes->setSizes({beside, width() - beside});
     }
-    m_panes->setOrientation(Qt::Horizontal);
-    m_panes->setSizes({beside, width() - beside});
+    if (MainWindow* const window = MainWindow::get(); window && isTOCInSight() != wereInSight)
+        window->commands().refresh();
 }
 
 } // namespace lm

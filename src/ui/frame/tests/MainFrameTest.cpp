@@ -480,7 +480,7 @@ private slots:
                                    .read = [] { return QString(); },
                                    .keep = [](auto&&...) { return QString("The disk is full."); }});
             int version = note->GetVersion();
-            note->Change(version, {}, "Words");
+            note->Change(version, {}, "Words", true);
             QString told;
             answerDialogs({choose(backup + "2"), [&told](QDialog& dialog) {
                                for (const QLabel* const label : dialog.findChildren<QLabel*>())
