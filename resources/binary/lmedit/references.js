@@ -66,6 +66,8 @@ function linkTypedReference(lineEnd = "") {
         behind = behind.firstChild;
     if (gap < 0) {
         selection.collapse(link.firstChild, typed.length - found.start);
+    } else if (gap >= caret) { // words in bold, and none behind them
+        selection.collapse(node, caret);
     } else if (behind) {
         selection.collapse(behind, gap);
     } else {

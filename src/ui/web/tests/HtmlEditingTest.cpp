@@ -28,6 +28,7 @@ private slots:
     void writingGoesOnBehindALink();
     void linksATypedReference_data();
     void linksATypedReference();
+    void whatFollowsABoldReferenceStaysBehindIt();
     void linksAReferenceThatEndsItsLine();
     void linksAReferenceThatIsLeftAndGetsWordsBefore();
     void firmBlanksThatAreMeantStay();
@@ -241,6 +242,20 @@ void HtmlEditingTest::linksATypedReference()
     };
     type(text);
     QTRY_COMPARE(this->html(), "<p id=\"first\">" + html + "</p>");
+}
+
+void HtmlEditingTest::whatFollowsABoldReferenceStaysBehindIt()
+{
+    m_view->m_findReference = [](const QString&) {
+        return lm::TypedReference{.start = 4, .end = 13, .url = "lm://x", .isVerse = true};
+    };
+    type("See ");
+    for (const char* const words : {"John 3:16", ", and so on"}) {
+        m_editing->Execute("bold");
+        QVERIFY(settle());
+        type(words);
+    }
+    QTRY_COMPARE(html(), "<p id=\"first\">See <b><a href=\"lm://x\">John 3:16</a></b>, and so on</p>");
 }
 
 void HtmlEditingTest::linksAReferenceThatEndsItsLine()
