@@ -226,7 +226,7 @@ PositionTable CLMAnnotationStore::FindNoteWord(const QString& word, lm::WordMatc
     });
 }
 
-bool CLMAnnotationStore::UpdateNote(CLMNote& note)
+bool CLMAnnotationStore::UpdateNote(CLMNote& note, std::int32_t former)
 {
     const bool isNew = note.m_id == 0;
     CLMNote stored = note;
@@ -235,10 +235,10 @@ bool CLMAnnotationStore::UpdateNote(CLMNote& note)
         if (isNew) {
             stored.m_created = stored.m_changed;
             changeRows(database,
-                       "insert into NOTES (BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED) "
-                       "values (?, ?, ?, ?, ?, ?, ?)",
-                       stored.m_book, stored.m_section, stored.m_word, stored.m_name, stored.m_text, stored.m_created,
-                       stored.m_changed);
+                       "insert into NOTES (PKID, BOOKID, SECTIONKEY, POSITION, NAME, TEXT, CREATED, CHANGED) values "
+                       "(iif(?1 in (select PKID from NOTES), null, nullif(?1, 0)), ?, ?, ?, ?, ?, ?, ?)",
+                       former, stored.m_book, stored.m_section, stored.m_word, stored.m_name, stored.m_text,
+                       stored.m_created, stored.m_changed);
             stored.m_id = int(database.last_insert_id());
         } else if (!changeRows(database,
                                "update NOTES set POSITION = ?, NAME = ?, TEXT = ?, CHANGED = ? where PKID = ?",

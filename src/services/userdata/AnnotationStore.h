@@ -54,8 +54,9 @@ public:
     /// Where notes have the word, which may be a pattern; the sections of the hits are notes.
     PositionTable FindNoteWord(const QString& word, lm::WordMatching matching) const;
 
-    /// Stores a new note, which then has an id, or what has changed in one.
-    bool UpdateNote(CLMNote& note);
+    /// Stores a new note, which then has an id, or what has changed in one. Searches know it by that: one that comes
+    /// back has its `former` id.
+    bool UpdateNote(CLMNote& note, std::int32_t former = 0);
     bool DeleteNote(const CLMNote& note);
     /// All notes on a book.
     bool DeleteNotes(lm::BookId book);

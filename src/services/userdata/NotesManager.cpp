@@ -20,7 +20,9 @@ std::string textOf(const std::optional<CLMNote>& note)
     return note ? note->GetText() : std::string();
 }
 
-bool write(CLMAnnotationStore& store, CLMNote& written, const std::string& known, bool isWriting)
+/// What he writes where he has `emptied` a note is that one again, be it by "Undo".
+bool write(CLMAnnotationStore& store, CLMNote& written, const std::string& known, bool isWriting,
+           std::atomic<std::int32_t>& emptied)
 {
     std::optional<CLMNote> note = store.FindAgain(written);
     if (note && !known.empty())
@@ -29,12 +31,14 @@ bool write(CLMAnnotationStore& store, CLMNote& written, const std::string& known
                             .toStdString());
     if (lm::isBlankText(QString::fromStdString(written.GetText())) && !(note && isWriting)) {
         written.SetText({});
+        if (note)
+            emptied = note->GetId();
         return !note || store.DeleteNote(*note);
     }
     if (!note)
         note = CLMNote(written.GetLocation());
     note->SetText(written.GetText());
-    const bool isStored = store.UpdateNote(*note);
+    const bool isStored = store.UpdateNote(*note, note->GetId() ? 0 : emptied.exchange(0));
     written = *note;
     return isStored;
 }
@@ -97,7 +101,10 @@ QString CNotesManager::SaveNoteText(CLMNote& note, const std::string& known, boo
             // Whoever hears of it looks into the library, whose drive may sleep while he writes on.
             lm::askInThread([] { lm::askForDrives({}); }).then(this, [=, this] { tell(signal, stored); });
         });
-    return own.Open(path) && write(own, note, known, isWriting) ? QString() : own.GetProblem();
+    std::unique_lock lock(m_emptiedLock);
+    std::atomic<std::int32_t>& emptied = m_emptied[{note.GetBookId(), note.GetSectionKey()}];
+    lock.unlock();
+    return own.Open(path) && write(own, note, known, isWriting, emptied) ? QString() : own.GetProblem();
 }
 
 /// By now the note may have been changed again.

@@ -2,7 +2,10 @@
 
 #include "userdata/AnnotationStore.h"
 
+#include <atomic>
+#include <map>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 namespace lmnotes
@@ -50,6 +53,9 @@ private:
     void show(const CLMBookLocation& section, const std::string& html);
 
     CLMAnnotationStore& m_store;
+    std::map<std::pair<lm::BookId, std::int32_t>, std::atomic<std::int32_t>>
+        m_emptied; ///< the last note of each section
+    std::mutex m_emptiedLock;
     std::vector<CNoteEditor*> m_editors;
     QTimer m_joinLater;
 };

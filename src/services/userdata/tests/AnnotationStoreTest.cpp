@@ -124,6 +124,19 @@ private slots:
         QVERIFY(second.GetId() > first.GetId());
     }
 
+    /// Or open searches would call it deleted.
+    void anEmptiedNoteThatComesBackHasItsId()
+    {
+        lmnotes::CNotesManager manager(*m_store);
+        const CLMBookLocation here(BookId(7), 3);
+        for (const char* const text : {"<p>Anna</p>", "<p><br></p>", "<p>Anna</p>"})
+            QCOMPARE(save(manager, CLMNote(here, text)), "");
+        QCOMPARE(m_store->GetSectionNotesAt(here)->GetId(), 1);
+        CLMNote next({BookId(7), 4});
+        QVERIFY(m_store->UpdateNote(next, 1)); // another one has that by now
+        QCOMPARE(next.GetId(), 2);
+    }
+
     void aHighlightTakesItsWordsFromOthers_data()
     {
         QTest::addColumn<int>("first");
