@@ -309,7 +309,9 @@ void SearchForm::LoadHistory(Choice isOfThisKind, std::optional<std::int32_t> fi
     const auto start = std::ranges::find(m_history, first, &CLMSearchParams::id);
     if (start != m_history.end())
         return Restore(*start);
-    CLMSearchParams last = m_history.empty() ? CLMSearchParams() : m_history.front();
+    // One within other results had the books of those.
+    const auto own = std::ranges::find(m_history, QString(), &CLMSearchParams::within);
+    CLMSearchParams last = own == m_history.end() ? CLMSearchParams() : *own;
     last.range.clear();
     last.proximity = SearchProximity::Section;
     last.jesusWords = false;

@@ -609,6 +609,14 @@ private slots:
             return services().m_searches->request(found->GetRun())->books;
         };
         QCOMPARE(search(kingJames, true), std::vector{kingJames});
+        CLMDocBase* const found = GetActiveDocument();
+        QCOMPARE(search(webster, false), std::vector{webster});
+        m_program->documents().activate(found);
+        answerDialog([](QDialog& dialog) {
+            QTest::keyClicks(dialog.focusWidget(), "truth");
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+        });
+        m_program->commands().run(searchWithinCommand);
         QCOMPARE(search(webster, false), std::vector{webster});
     }
 
