@@ -273,8 +273,9 @@ void CLMBookDoc::OnSync(const CLMLocationPtr& location, bool force)
     // A Bible offers the place as it calls and counts it, whoever led there.
     const CLMBookReference there =
         GetBookType() == ebcBibles ? *GetBook()->GetStructure()->GetReference(*missed) : referenceOf(*location);
-    m_window->OfferPlace(missed == m_view->GetSection() ? QString() : GetPlaceName(there),
-                         tr("The other windows went there."));
+    const bool isThere = missed == m_view->GetSection() ||
+                         missed == GetBook()->GetStructure()->FindKey(referenceOf(*GetLocation()), false);
+    m_window->OfferPlace(isThere ? QString() : GetPlaceName(there), tr("The other windows went there."));
 }
 
 bool CLMBookDoc::IsBeingWritten() const

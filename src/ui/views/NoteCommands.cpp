@@ -57,7 +57,7 @@ QString CLMBookDoc::FindWhereToWrite(CLMDocBase* reader)
         const auto* const other = dynamic_cast<const CLMBookDoc*>(document);
         const CLMHtmlEditorPane* const note = other && other != reader ? other->m_window->notes() : nullptr;
         if (note && other->m_window->AreNotesInSight() && note->IsBegun() &&
-            (other == s_lastNoted || !book || !(book == s_lastNoted || book->LeadsBackToNote())))
+            note->GetEditor()->GetEditing().IsWrittenLast())
             return tr("The note that you have begun is in \"%1\".").arg(other->GetTitle());
     }
     const QAction& note = *MainWindow::get()->commands().action(addNoteCommand);

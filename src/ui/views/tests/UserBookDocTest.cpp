@@ -1533,12 +1533,16 @@ private slots:
         const std::int32_t evening = structure->AddItem(keyOf(today.addDays(-1)), "Evening", {});
         edit(*diary, evening);
         write(*diary, "It is late");
+        // Others come to the day that it belongs to.
+        const auto yesterday = std::make_shared<CLMBookReference>(today.addDays(-1));
+        diary->OnSync(std::make_shared<CLMBookLocation>(yesterday), false);
+        const auto buttons = diary->GetMainView()->findChildren<QPushButton*>();
+        const auto offer = std::ranges::find_if(buttons, [](const auto* b) { return b->text().startsWith("Go to "); });
+        QVERIFY(offer != buttons.end() && (*offer)->parentWidget()->isHidden());
         emit lm::NewDay::watch().begun(today.addDays(-1), today);
         const auto* const page = FindDocView<CLMView>(diary);
         QCOMPARE(page->GetSection(), evening);
-        const auto buttons = diary->GetMainView()->findChildren<QPushButton*>();
-        const auto offer = std::ranges::find_if(buttons, [](const auto* b) { return b->text().startsWith("Go to "); });
-        QVERIFY(offer != buttons.end() && !(*offer)->isHidden());
+        QVERIFY(!(*offer)->parentWidget()->isHidden());
         (*offer)->click();
         QCOMPARE(page->GetSection(), keyOf(today));
 
