@@ -340,9 +340,12 @@ function insertPassage(html) {
         document.execCommand("insertParagraph");
         joinNextStep();
     }
+    const getLine = () => getParagraph(document.getSelection().focusNode);
+    const look = getLine().getAttribute("style");
     insertHtml(html, true);
     if (isInLine) {
         joinNextStep();
         document.execCommand("insertParagraph");
+        look ? getLine().setAttribute("style", look) : getLine().removeAttribute("style"); // the verses may be set in
     }
 }

@@ -935,6 +935,15 @@ void PastingTest::aPassageHasItsLinesForItself()
     QTest::keyClicks(m_view->focusProxy(), "on");
     QCOMPARE(html(), "<div>See </div><div><div><b>Mark 4:1</b><br>And he</div></div><div>on</div>");
 
+    // The book's paragraphs are set in, his own aren't.
+    m_editing->ShowText("<div>See</div>");
+    QVERIFY(settle());
+    evaluate(*m_view, "goToEnd()");
+    m_editing->Execute("insertPassage", "<p style=\"text-indent: 16px\">And</p><p style=\"text-indent: 16px\">he</p>");
+    QVERIFY(settle());
+    type("on");
+    QVERIFY2(html().endsWith(">he</p><p>on</p></div>"), qPrintable(html()));
+
     // Each is one step of Undo.
     m_editing->ShowText("<div>See</div>");
     QVERIFY(settle());
