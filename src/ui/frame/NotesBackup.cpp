@@ -192,10 +192,11 @@ void backUpNotes(MainWindow& window)
     }
     const LM::CLMGlobalObjects& program = LM::services();
     const bool hasOwnBooks = !program.m_library->FindBooksByCategory(ebcUserBooks).empty();
-    const QString saved = MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup);
-    // First: the end may be cut off.
-    const QString others = MainWindow::tr("To keep your own books, copy %1, too. ");
-    sayInStatusBar(window, hasOwnBooks ? others.arg(program.m_paths.GetBooksFolder()) + saved : saved);
+    // Short: the end may be cut off.
+    sayInStatusBar(window, hasOwnBooks
+                               ? MainWindow::tr("Notes and bookmarks are saved. To keep your own books, copy %1, too.")
+                                     .arg(program.m_paths.GetBooksFolder())
+                               : MainWindow::tr("Your notes and bookmarks are saved in %1.").arg(backup));
 }
 
 void restoreNotes(MainWindow& window)
