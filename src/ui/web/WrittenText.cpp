@@ -5,13 +5,10 @@
 
 #include <QCoreApplication>
 #include <QRegularExpression>
-#include <QSet>
 #include <QThreadPool>
 
 #include <algorithm>
-#include <deque>
 #include <map>
-#include <optional>
 #include <ranges>
 
 namespace
@@ -50,46 +47,11 @@ QThreadPool& writer()
     return pool;
 }
 
-/// What stood in a text before each thing that the reader did there, and what stands there since he left it.
-struct Former {
-    QString name, html; ///< with numbers for the pictures
-    QStringList pictures;
-    bool isOfLastSession = false;
-    bool isTakenBack = false; ///< the reader may want it again
-    bool wasLeft = false;     ///< he has been elsewhere since
-};
-std::deque<Former> formers; ///< the oldest go first: of what is left, each is still one step from the next
-constexpr std::size_t mostFormers = 2000;
-constexpr qsizetype mostLetters = 20'000'000;      ///< with those of pictures; the last one may have more
-constexpr auto mostSteps = 100;                    ///< of one text, as its page gets them all
-constexpr qsizetype mostLettersOfText = 4'000'000; ///< of those steps
-
-void forgetFormers(const QString& name)
-{
-    std::erase_if(formers, [&name](const Former& former) { return former.name == name; });
-}
-
 QString withPictures(QString html, const QStringList& pictures)
 {
     for (int i = 0; i < pictures.size(); ++i)
         html.replace(QString("src=\"<%1>\"").arg(i), "src=\"" + pictures[i] + '"');
     return html;
-}
-
-/// Those of the same text share their pictures.
-qsizetype countLetters()
-{
-    qsizetype letters = 0;
-    QSet<const QChar*> pictures;
-    for (const Former& former : formers) {
-        letters += former.html.size();
-        for (const QString& picture : former.pictures) {
-            if (!pictures.contains(picture.constData()))
-                letters += picture.size();
-            pictures.insert(picture.constData());
-        }
-    }
-    return letters;
 }
 
 } // namespace
@@ -149,6 +111,7 @@ WrittenText::WrittenText()
 
 WrittenText::WrittenText(Place place)
     : m_place(std::move(place))
+    , m_history(lm::TextHistory::of(m_place.name))
 {
     m_keepTimer.setSingleShot(true);
     m_keepTimer.setInterval(keepInterval);
@@ -159,12 +122,10 @@ WrittenText::WrittenText(Place place)
     m_known = m_place.read();
     m_blank = m_place.blank();
     m_html = shorten(shown(m_known));
-    const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), [this](const Former& former) {
-        return former.name == m_place.name && !former.isTakenBack;
-    });
-    if (last != formers.rend() && withPictures(last->html, last->pictures) != m_known)
-        forgetFormers(m_place.name);
-    else if (last == formers.rend())
+    const lm::TextHistory::State* const last = m_history.present();
+    if (last && withPictures(last->html, last->pictures) != m_known)
+        m_history.clear();
+    else if (!last)
         takeLostText();
 }
 
@@ -234,82 +195,20 @@ void WrittenText::Change(int& version, const QString& before, const QString& now
 
 // --- what stood there before
 
-/// He has gone back to what stood there before, or forward again. What he has taken back lies ahead of him then.
 void WrittenText::FollowStep(const QString& step)
 {
     if (step.isEmpty())
-        return forgetTakenBack();
-    const auto isHere = [this](const Former& former) { return former.name == m_place.name; };
-    const auto isReached = [&](const Former& former) { return isHere(former) && former.html == m_html; };
-    const auto reached = std::ranges::find_if(formers.rbegin(), formers.rend(), isReached);
-    if (reached == formers.rend()) {
-        // A part of a step, or of several: what stood there has just been kept, and went with all that was between.
-        const qsizetype now = m_html.size();
-        std::optional<qsizetype> before;
-        for (Former& former : formers | std::views::reverse) {
-            if (!isHere(former) || former.isTakenBack)
-                continue;
-            const qsizetype length = former.html.size();
-            if (!before)
-                before = length;
-            if (step != u"undo" || length < std::min(*before, now) || length > std::max(*before, now))
-                break;
-            former.isTakenBack = true;
-        }
-        return;
-    }
-    for (auto former = formers.begin(); former != formers.end(); ++former)
-        if (isHere(*former))
-            former->isTakenBack = former >= reached.base();
+        m_history.goOn(m_html);
+    else if (step == u"undo")
+        m_history.undo(m_html);
+    else
+        m_history.redo(m_html);
 }
 
-/// Once he writes on, "Undo" doesn't lead to what he has taken back; unless that was one step too many, and he would
-/// lose all that he wrote. Whoever took back only what he had just done, such as what he pasted, meant it.
-void WrittenText::forgetTakenBack()
-{
-    const auto isTakenBack = [this](const Former& former) { return former.name == m_place.name && former.isTakenBack; };
-    const auto wasLeft = [&](const Former& former) { return isTakenBack(former) && former.wasLeft; };
-    const bool isMeant = std::ranges::count_if(formers, isTakenBack) == 1 && std::ranges::none_of(formers, wasLeft);
-    const auto reached = std::ranges::find_if(formers.rbegin(), formers.rend(), [this](const Former& former) {
-        return former.name == m_place.name && !former.isTakenBack;
-    });
-    const QString before = reached == formers.rend() ? m_html : reached->html;
-    std::erase_if(formers, [&](Former& former) {
-        if (former.name != m_place.name || !std::exchange(former.isTakenBack, false))
-            return false;
-        return isMeant || !lm::hasLostMost(before, former.html);
-    });
-}
-
-/// One that was empty is no help, and with one "Undo" too many all that he wrote would go.
 void WrittenText::keepFormer(const QString& html)
 {
-    if (m_place.name.isEmpty())
-        return;
-    const auto isHere = [this](const Former& former) { return former.name == m_place.name; };
-    const auto isBefore = [&](const Former& former) { return isHere(former) && !former.isTakenBack; };
-    const auto last = std::ranges::find_if(formers.rbegin(), formers.rend(), isBefore);
-    if (last != formers.rend() && last->html == html && last->pictures == m_pictures) {
-        last->isOfLastSession = false; // he has gone back to it
-        return;
-    }
-    std::erase_if(formers, [&](const Former& former) { return isHere(former) && former.html.isEmpty(); });
-    // What he has taken back lies ahead of it.
-    const auto ahead =
-        std::ranges::find_if(formers, [&](const Former& former) { return isHere(former) && former.isTakenBack; });
-    formers.insert(ahead, {m_place.name, html, m_pictures});
-
-    auto steps = std::ranges::count_if(formers, isHere);
-    qsizetype letters = 0;
-    for (const Former& former : formers)
-        letters += isHere(former) ? former.html.size() : 0;
-    for (; steps > 1 && (steps > mostSteps || letters > mostLettersOfText); --steps) {
-        const auto first = std::ranges::find_if(formers, isHere);
-        letters -= first->html.size();
-        formers.erase(first);
-    }
-    while (formers.size() > 1 && (formers.size() > mostFormers || countLetters() > mostLetters))
-        formers.pop_front();
+    if (!m_place.name.isEmpty())
+        m_history.keep({.html = html, .pictures = m_pictures});
 }
 
 void WrittenText::takeLostText()
@@ -317,7 +216,7 @@ void WrittenText::takeLostText()
     const QString lost = m_place.name.isEmpty() ? QString() : shorten(lm::findLostText(m_place.name));
     if (!lm::hasLostMost(shorten(m_known), lost)) // he has it, by a backup perhaps
         return;
-    formers.push_back({m_place.name, lost, m_pictures, true});
+    m_history.keep({.html = lost, .pictures = m_pictures, .isOfLastSession = true});
     keepFormer(shorten(m_known));
 }
 
@@ -332,24 +231,27 @@ void WrittenText::KeepFormer()
 WrittenText::Formers WrittenText::TakeFormers()
 {
     static const QRegularExpression number("(?<=src=\"<)\\d+(?=>\")");
+    m_history.leave();
     Formers all;
-    for (Former& former : formers) {
-        if (former.name != m_place.name || former.html.isEmpty())
-            continue;
-        former.wasLeft = true;
-        QString html;
-        qsizetype done = 0;
-        for (const QRegularExpressionMatch& picture : number.globalMatch(former.html)) {
-            html += former.html.mid(done, picture.capturedStart() - done);
-            html += QString::number(numberOf(former.pictures.value(picture.captured().toInt())));
-            done = picture.capturedEnd();
+    const auto take = [&](std::span<lm::TextHistory::State> states, QStringList& found) {
+        for (lm::TextHistory::State& state : states) {
+            if (state.html.isEmpty())
+                continue;
+            QString html;
+            qsizetype done = 0;
+            for (const QRegularExpressionMatch& picture : number.globalMatch(state.html)) {
+                html += state.html.mid(done, picture.capturedStart() - done);
+                html += QString::number(numberOf(state.pictures.value(picture.captured().toInt())));
+                done = picture.capturedEnd();
+            }
+            state.html = html + state.html.mid(done);
+            state.pictures = m_pictures;
+            if (found.isEmpty() || found.last() != state.html)
+                found += state.html;
         }
-        former.html = html + former.html.mid(done);
-        former.pictures = m_pictures;
-        QStringList& found = former.isTakenBack ? all.takenBack : all.before;
-        if (found.isEmpty() || found.last() != former.html)
-            found += former.html;
-    }
+    };
+    take(m_history.before(), all.before);
+    take(m_history.ahead(), all.takenBack);
     if (!all.before.isEmpty() && all.before.last() == m_html)
         all.before.removeLast();
     return all;
@@ -368,9 +270,10 @@ void WrittenText::join(const QString& known, const QString& theirs)
     constexpr int fewSteps = 20; // each takes a long text a moment
     int steps = 0;
     const bool isOther = lm::isOtherText(html, m_html); // such as that of a backup, which adds nothing to earlier ones
-    for (auto former = formers.rbegin(); !isOther && former != formers.rend(); ++former)
-        if (former->name == m_place.name && !former->html.isEmpty())
-            former->html = ++steps > fewSteps ? QString() : lm::joinTexts(m_html, html, former->html);
+    for (const std::span<lm::TextHistory::State> states : {m_history.ahead(), m_history.before()})
+        for (lm::TextHistory::State& state : states | std::views::reverse)
+            if (!isOther && !state.html.isEmpty())
+                state.html = ++steps > fewSteps ? QString() : lm::joinTexts(m_html, html, state.html);
     if (isOther)
         keepFormer(html);
     m_html = html;
@@ -399,10 +302,10 @@ std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting, bool is
     auto copy = std::make_shared<Copy>(Copy{
         .isWriting = isWriting, .isLate = isLate, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
     // What he has taken back he may have lost by one "Undo" too many.
-    for (const bool isTakenBack : {false, true})
-        for (const Former& former : formers | std::views::reverse)
-            if (former.name == m_place.name && !former.isOfLastSession && former.isTakenBack == isTakenBack)
-                copy->formers.emplace_back(former.html, former.pictures);
+    for (const std::span<lm::TextHistory::State> states : {m_history.before(), m_history.ahead()})
+        for (const lm::TextHistory::State& state : states | std::views::reverse)
+            if (!state.isOfLastSession)
+                copy->formers.emplace_back(state.html, state.pictures);
     return copy;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "web/TextHistory.h"
+
 #include <QObject>
 #include <QStringList>
 #include <QTimer>
@@ -103,7 +105,6 @@ private:
     std::shared_ptr<Copy> makeCopy(bool isWriting, bool isLate) const;
     static void keep(Copy& copy, const Place& place);
     void keepFormer(const QString& html);
-    void forgetTakenBack();
     void takeLostText();
     void storeLate();
     void takeAnswer();
@@ -113,6 +114,7 @@ private:
     const QString& shown(const QString& stored) const { return stored.isEmpty() ? m_blank : stored; }
 
     const Place m_place;
+    lm::TextHistory& m_history;
     QString m_html{}; ///< with numbers for the pictures
     QStringList m_pictures{};
     int m_version = 1;
