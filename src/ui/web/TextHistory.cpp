@@ -116,7 +116,7 @@ void TextHistory::undo(const QString& html)
         return;
     }
     // Several steps at once lead past all that was between.
-    const auto [shorter, longer] = std::minmax(html.size(), present()->html.size());
+    const auto [shorter, longer] = std::minmax({html.size(), present()->html.size()});
     const auto isBetween = [=](const State& state) {
         return state.html.size() >= shorter && state.html.size() <= longer;
     };

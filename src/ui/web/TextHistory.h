@@ -40,8 +40,7 @@ public:
     void undo(const QString& html);
     void redo(const QString& html);
     /// He writes on. "Undo" doesn't lead to what he has taken back then; unless that was one step too many, and he
-    /// would lose all that he wrote. Whoever took back as much as he had done at once, such as what he pasted, meant
-    /// it.
+    /// would lose all that he wrote. Whoever took back only what he had just done, such as what he pasted, meant it.
     void goOn(const QString& html);
     /// He comes back to the text, or others have changed it.
     void leave();

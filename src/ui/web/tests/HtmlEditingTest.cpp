@@ -779,7 +779,8 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
         if (goesOn)
             QTest::keyClicks(keys, "!");
         QVERIFY(settle() && show("Luke") && show(name));
-        QTest::keySequence(keys, QKeySequence::Undo);
+        for (int i = 0; i <= goesOn; ++i)
+            QTest::keySequence(keys, QKeySequence::Undo);
         if (!goesOn) {
             QVERIFY2(html().size() < rest.size(), qPrintable(html()));
             for (int i = 0; i < 3; ++i)
