@@ -678,6 +678,18 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     }
     QCOMPARE(html(), written);
 
+    // Somebody else went on in what he had spoilt.
+    QVERIFY(replaceAll() && m_editing->Store());
+    stored["Mark"] = QString(written).replace("</p>", ", it is said.x</p>");
+    m_editing->RenewText();
+    QVERIFY(settle());
+    m_editing->Execute("undo");
+    QVERIFY(settle());
+    QVERIFY2(html().count("Mark") == 1, qPrintable(html()));
+    stored["Mark"] = written;
+    m_editing->RenewText();
+    QVERIFY(settle());
+
     // A backup brings back what he had spoilt.
     QVERIFY(replaceAll() && m_editing->Store());
     stored["Mark"] = written;
