@@ -17,18 +17,6 @@
 namespace
 {
 
-/// An own book may lie there with its safety copies. The library takes the first for the book.
-QFileInfoList withLatestTextsFirst(const QFileInfoList& books)
-{
-    std::multimap<std::uint32_t, QFileInfo, std::greater<>> sorted;
-    for (const QFileInfo& book : books) {
-        const LMUserBook::CSummaryInfo own(book.filePath());
-        sorted.emplace(book.isDir() ? LMUserBook::CountChanges(own.GetDatabasePath()) : 0, book);
-    }
-    const auto values = sorted | std::views::values;
-    return {values.begin(), values.end()};
-}
-
 /// Whether the own book still has all that is written in the other file.
 bool saysAll(const QString& book, const QString& file)
 {
@@ -54,6 +42,17 @@ bool isOlderEdition(const CLMBookFactory& factory, const QString& file, const LM
 }
 
 } // namespace
+
+QFileInfoList lm::withLatestTextsFirst(const QFileInfoList& books)
+{
+    std::multimap<std::uint32_t, QFileInfo, std::greater<>> sorted;
+    for (const QFileInfo& book : books) {
+        const LMUserBook::CSummaryInfo own(book.filePath());
+        sorted.emplace(book.isDir() ? LMUserBook::CountChanges(own.GetDatabasePath()) : 0, book);
+    }
+    const auto values = sorted | std::views::values;
+    return {values.begin(), values.end()};
+}
 
 CLMLibraryScanner::CLMLibraryScanner(LMLibrary::CLibrary& library, const CLMBookFactory& factory,
                                      const CLMAppPaths& paths)
@@ -91,7 +90,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     }
     // The program makes them itself. Those that the reader has removed stay away.
     erase_if(books, [this](const QFileInfo& book) { return book.path() == m_parallelFolder; });
-    books = withLatestTextsFirst(books);
+    books = lm::withLatestTextsFirst(books);
 
     QStringList others; // of which the library has another printing
     for (qsizetype i = 0; i < books.size(); ++i) {
@@ -216,7 +215,7 @@ LMVolinstall::Installed CLMLibraryScanner::AddLostOwnBooks()
 {
     LMVolinstall::Installed added;
     for (const QFileInfo& folder :
-         withLatestTextsFirst(QDir(m_folders.front()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))) {
+         lm::withLatestTextsFirst(QDir(m_folders.front()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))) {
         const LMUserBook::CSummaryInfo header(folder.filePath());
         if (!QFileInfo(header.GetDatabasePath()).isFile())
             continue;

@@ -4,6 +4,12 @@
 #include "core/AppPaths.h"
 #include "volinstall/Volinstall.h"
 
+namespace lm
+{
+/// An own book may lie there with its safety copies. The library takes the first for the book.
+QFileInfoList withLatestTextsFirst(const QFileInfoList& books);
+} // namespace lm
+
 /// Fills the catalogue with the books that lie on the disk. Those it has already stay as they are, so a scan may run
 /// any number of times.
 class CLMLibraryScanner

@@ -8,6 +8,7 @@
 #include "library/Editions.h"
 #include "volinstall/AnotherMaker.h"
 #include "volinstall/BookWorkshop.h"
+#include "volinstall/LibraryScanner.h"
 #include "volinstall/TranslationName.h"
 
 #include <QFileInfo>
@@ -543,7 +544,7 @@ BookPtr CLMVolinstall::FindFormer(const _sBook& book)
 
 bool CLMVolinstall::Follow(const _sBook& moved)
 {
-    for (const QFileInfo& found : FindBooks(m_booksFolder, m_factory).books) {
+    for (const QFileInfo& found : lm::withLatestTextsFirst(FindBooks(m_booksFolder, m_factory).books)) {
         const QString file = found.isDir() ? m_factory.FindMainFile(found.filePath()) : found.filePath();
         try {
             if (!endsWith(file, ".lm") && !m_library.FindBookByLocation(file) && ReadBook(file).BOOKID == moved.BOOKID)

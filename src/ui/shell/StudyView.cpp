@@ -4,6 +4,8 @@
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/Subjects.h"
+#include "books/user/BookStates.h"
+#include "books/user/SummaryInfo.h"
 #include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
 #include "core/UserArchive.h"
@@ -18,6 +20,7 @@
 #include "userdata/NewPrinting.h"
 
 #include <QBuffer>
+#include <QDir>
 #include <QLayout>
 
 #include <algorithm>
@@ -60,7 +63,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
 
 /// One that the reader has removed since joins the library again, as any that he opens from a file: he'd miss what he
 /// writes in it.
-LMLibrary::BookPtr findBook(const CLMStudyViewEntry& entry)
+LMLibrary::BookPtr findBook(const CLMStudyViewEntry& entry, QString& earlierState)
 {
     LMLibrary::CLibrary& library = *LM::services().m_library;
     if (!entry.m_lBookId)
@@ -73,17 +76,35 @@ LMLibrary::BookPtr findBook(const CLMStudyViewEntry& entry)
         return book;
     // A folder among his books may have got another name.
     LMVolinstall::CLMVolinstall installer(library, *LM::services().m_bookFactory, booksFolder);
-    return installer.Follow(*book) ? library.FindBook(entry.m_lBookId) : book;
+    if (!installer.Follow(*book))
+        return book;
+    const LMLibrary::BookPtr moved = library.FindBook(entry.m_lBookId);
+    // He may have the latest state of what he wrote in the trash, and would write on in another one.
+    const QString state = QString::fromStdString(entry.m_strPrinting);
+    if (!LMUserBook::isUserBookNumber(entry.m_lBookId) || state.isEmpty() ||
+        LMUserBook::FindState(moved->LOCATION, state))
+        return moved;
+    earlierState = moved->LOCATION;
+    library.FollowFile(book->PKID, book->LOCATION);
+    return book;
 }
 
 /// The book of the library, else the window or file of that name.
 CLMDocBase* open(lm::MainWindow& window, const CLMStudyViewEntry& entry, QString& problem)
 {
-    const LMLibrary::BookPtr record = findBook(entry);
+    QString earlierState;
+    const LMLibrary::BookPtr record = findBook(entry, earlierState);
     QString path = GetDocTypePath(entry.m_eDocType, record);
     if (path.isEmpty())
         path = QString::fromStdString(entry.m_strFileName);
     CLMDocBase* const document = window.documents().open(path, &problem);
+    if (!earlierState.isEmpty())
+        problem =
+            QObject::tr("Your book \"%1\" isn't in %2 any longer. If you have deleted that folder, put it back from "
+                        "the trash or a backup, and start the program again. An earlier state of the book, without "
+                        "what you wrote last, lies in %3. To go on with that, open the book in the library.")
+                .arg(record->TITLE, QDir::toNativeSeparators(QFileInfo(record->LOCATION).path()),
+                     QDir::toNativeSeparators(QFileInfo(earlierState).path()));
     if (!document)
         return nullptr;
     if (record)
@@ -134,7 +155,8 @@ void followNewPrinting(CLMStudyViewEntry& entry)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     const lm::BookId id(entry.m_lBookId);
-    if (entry.m_strPrinting.empty() || services.m_bookCache->GetPrinting(id) == entry.m_strPrinting)
+    if (LMUserBook::isUserBookNumber(id) || entry.m_strPrinting.empty() ||
+        services.m_bookCache->GetPrinting(id) == entry.m_strPrinting)
         return;
     const CLMBookPtr book = services.m_bookCache->GetBook(id);
     if (!book)

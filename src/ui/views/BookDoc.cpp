@@ -1,6 +1,7 @@
 #include "views/BookDoc.h"
 
 #include "books/Subjects.h"
+#include "books/user/BookStates.h"
 #include "books/user/UserBook.h"
 #include "core/GlobalObjects.h"
 #include "kit/NewDay.h"
@@ -207,6 +208,14 @@ std::int32_t CLMBookDoc::FindPlaceLeft() const
     return isOfDays ? m_placeLeft.value_or(m_view->GetSection()) : m_view->GetSection();
 }
 
+/// An own book has no printings, but states. Empty while somebody writes in it.
+static std::string findState(const QString& ownBook)
+try {
+    return LMUserBook::GetState(ownBook).toStdString();
+} catch (const std::exception&) {
+    return {};
+}
+
 /// Until the view is opened, the book may have been printed anew.
 std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
 {
@@ -214,6 +223,8 @@ std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
     if (entry) {
         entry->m_strURL = lm::lastingAddress(*GetBook(), FindPlaceLeft());
         entry->m_strPrinting = m_view->GetPrinting();
+        if (GetBook()->GetInformation()->GetCategory() == ebcUserBooks)
+            entry->m_strPrinting = findState(GetPathName());
         entry->m_lSection = m_view->GetSection();
         if (m_window->IsNoteBegun()) { // he may have scrolled on since
             entry->m_lSection = m_window->notes()->GetLocation()->GetSection();

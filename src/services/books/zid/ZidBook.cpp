@@ -47,7 +47,8 @@ void openReader(CCoreDeco& reader, const QString& path)
     case CCoreDeco::Result::NotZid:
         throw lm::FileError(path, QStringLiteral("this is no ZID book"));
     case CCoreDeco::Result::Damaged:
-        throw lm::FileError(path, QStringLiteral("the file is damaged"));
+        throw lm::FileError(path, QStringLiteral("the file is damaged, or was copied only in part. Put a whole copy in "
+                                                 "its place, such as one from a backup, and open the book again"));
     }
 }
 

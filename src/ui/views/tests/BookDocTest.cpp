@@ -515,6 +515,53 @@ private slots:
         QVERIFY(QDir(now).removeRecursively());
     }
 
+    void anEarlierStateOfAnOwnBookDoesntTakeItsPlaceUnasked()
+    {
+        constexpr lm::BookId sermons(0xFF0119);
+        LMLibrary::CLibrary& library = *LM::services().m_library;
+        const QString folder = LM::services().m_paths.GetBooksFolder() + "/FF0119_u", copy = folder + " (copy)";
+        QVERIFY(QDir().mkpath(folder));
+        LMUserBook::CSummaryInfo header(folder);
+        header.SetBookName("Sermons");
+        header.SetBookId(sermons);
+        header.SetUserBookType(LMUserBook::Organisation::Words);
+        LMUserBook::CreateUserBook(header);
+        LM::CLMGlobalObjects::Instance().m_bookFactory->AddKind("KD4.udf",
+                                                                [] { return std::make_shared<CLMUserBook>(noRuns); });
+        QCOMPARE(EnterBooks(header.GetDatabasePath()).problems, QStringList());
+        const auto write = [&header] {
+            LMUserBook::CLMUserBookManager(header.GetDatabasePath()).InsertSection(0, "Easter");
+            return LMUserBook::GetState(header.GetDatabasePath()).toStdString();
+        };
+        const std::string earlier = write();
+        QVERIFY(QDir().mkpath(copy));
+        for (const QString& file : QDir(folder).entryList(QDir::Files))
+            QVERIFY(QFile::copy(folder + u'/' + file, copy + u'/' + file));
+        const std::string latest = write();
+        QVERIFY(QDir(folder).removeRecursively());
+
+        CLMStudyView study;
+        study.m_documents = {{.m_strFileName = header.GetDatabasePath().toStdString(),
+                              .m_eDocType = dtBook,
+                              .m_lBookId = sermons,
+                              .m_strPrinting = latest}};
+        QStringList problems;
+        QVERIFY(study.Apply(*m_program, problems));
+        QVERIFY2(problems.join(u' ').contains(copy), qPrintable(problems.join(u' ')));
+        QCOMPARE(library.FindBook(sermons)->LOCATION, header.GetDatabasePath()); // where it may come back
+
+        study.m_documents.front().m_strPrinting = earlier;
+        problems.clear();
+        QVERIFY(study.Apply(*m_program, problems));
+        QCOMPARE(problems, QStringList());
+        QVERIFY(FindOpenBookDocument(sermons));
+        study.Capture(*m_program);
+        QCOMPARE(study.m_documents.back().m_strPrinting, earlier);
+        QVERIFY(m_program->documents().closeAll());
+        library.DeleteBook(library.FindBook(sermons)->PKID);
+        QVERIFY(QDir(copy).removeRecursively());
+    }
+
     void aRemovedBookThatAStudyViewOpensIsInTheLibraryAgain()
     {
         constexpr lm::BookId sermons(0x01190118);
