@@ -10,6 +10,7 @@ const editedText = getTextElement();
 let toldText = ""; // what the program knows
 let isTold = true;
 let lastStep = ""; // "undo" or "redo", when that was the last change
+let changesToTell = 0;
 
 const inert = document.implementation.createHTMLDocument(); // loads no pictures
 let toldPictures = new Map(); // to their numbers
@@ -35,7 +36,7 @@ function takeChange() {
     if (isTold)
         return [];
     const now = getTextToTell();
-    const change = [...getChange(toldText, now), lastStep];
+    const change = [...getChange(toldText, now), lastStep, changesToTell];
     toldText = now;
     isTold = true;
     return change;
@@ -240,8 +241,11 @@ function noteChange(step) {
     isChanged = true;
     if (!step)
         versions.splice(version + 1); // as the engine does with what was undone
-    if (isTold)
+    if (isTold) {
+        changesToTell = 0;
         external.TouchEditorText();
+    }
+    ++changesToTell;
     isTold = false;
 }
 

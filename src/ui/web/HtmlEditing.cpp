@@ -551,7 +551,7 @@ void HtmlEditing::change(const QJsonArray& change)
     const bool isOnlyPage = m_changes == m_shown->GetChanges();
     m_shown->Change(m_version, before, m_html, isOnlyPage);
     m_changes += isOnlyPage;
-    m_shown->FollowStep(step);
+    m_shown->FollowStep(step, change[4].toInt() > 1);
 }
 
 /// Called when the page has told what is new. Should it have missed a knock, it gets what that was for by the next one.
@@ -614,8 +614,12 @@ QJsonArray HtmlEditing::takeText(const QJsonValue& first)
     m_changes = m_shown->GetChanges();
     m_html = m_shown->GetShortHtml();
     m_version = m_shown->GetVersion();
-    return {first, m_html.isNull() ? QJsonValue() : m_html, QJsonArray::fromStringList(m_shown->GetPictures()),
-            QJsonArray::fromStringList(formers.before), QJsonArray::fromStringList(formers.takenBack), isByOthers};
+    return {first,
+            m_html.isNull() ? QJsonValue() : m_html,
+            QJsonArray::fromStringList(m_shown->GetPictures()),
+            QJsonArray::fromStringList(formers.before),
+            QJsonArray::fromStringList(formers.takenBack),
+            isByOthers};
 }
 
 // --- pages

@@ -131,15 +131,19 @@ void TextHistory::redo(const QString& html)
         m_ahead -= std::size_t(reached - ahead().begin()) + 1;
 }
 
+bool TextHistory::isMeant() const
+{
+    return m_ahead == 1 && !m_states.back().wasLeft;
+}
+
 void TextHistory::goOn(const QString& html)
 {
-    const auto wasKept = [](const State& state) { return !state.isPassed; };
-    const bool isMeant = std::ranges::count_if(ahead(), wasKept) == 1 && std::ranges::none_of(ahead(), &State::wasLeft);
+    const bool areMeant = isMeant();
     const std::optional<State> reached = present() ? std::optional(*present()) : std::nullopt;
     const QString& begun = reached ? reached->html : html;
     const auto first = m_states.end() - std::ptrdiff_t(std::exchange(m_ahead, 0));
     const auto isForgotten = [&](const State& state) {
-        return isMeant || state.isPassed || !hasLostMost(begun, state.html);
+        return areMeant || state.isPassed || !hasLostMost(begun, state.html);
     };
     const auto end = std::remove_if(first, m_states.end(), isForgotten);
     const bool isKept = end != first;

@@ -39,6 +39,8 @@ public:
     /// By "Undo" he has come to this text. What stood there was kept before.
     void undo(const QString& html);
     void redo(const QString& html);
+    /// Whether he took back only what he had just done, such as what he pasted.
+    bool isMeant() const;
     /// He writes on. "Undo" doesn't lead to what he has taken back then; unless that was one step too many, and he
     /// would lose all that he wrote. Whoever took back only what he had just done, such as what he pasted, meant it.
     void goOn(const QString& html);

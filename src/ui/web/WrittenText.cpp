@@ -195,7 +195,7 @@ void WrittenText::Change(int& version, const QString& before, const QString& now
 
 // --- what stood there before
 
-void WrittenText::FollowStep(const QString& step)
+void WrittenText::FollowStep(const QString& step, bool isOneOfMany)
 {
     if (step.isEmpty())
         m_history.goOn(m_html);
@@ -203,6 +203,9 @@ void WrittenText::FollowStep(const QString& step)
         m_history.undo(m_html);
     else
         m_history.redo(m_html);
+    if (isOneOfMany) // by a key held too long, perhaps
+        for (lm::TextHistory::State& state : m_history.ahead())
+            state.wasLeft = true;
 }
 
 void WrittenText::keepFormer(const QString& html)
@@ -308,7 +311,9 @@ std::shared_ptr<WrittenText::Copy> WrittenText::makeCopy(bool isWriting, bool is
     auto copy = std::make_shared<Copy>(Copy{
         .isWriting = isWriting, .isLate = isLate, .shortHtml = m_html, .html = GetHtml(), .known = shown(m_known)});
     // What he has taken back he may have lost by one "Undo" too many.
-    for (const std::span<lm::TextHistory::State> states : {m_history.before(), m_history.ahead()})
+    const std::span<lm::TextHistory::State> ahead = m_history.ahead();
+    for (const std::span<lm::TextHistory::State> states :
+         {m_history.before(), m_history.isMeant() ? ahead.first(0) : ahead})
         for (const lm::TextHistory::State& state : states | std::views::reverse)
             if (!state.isOfLastSession)
                 copy->formers.emplace_back(state.html, state.pictures);

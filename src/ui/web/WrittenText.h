@@ -72,7 +72,7 @@ public:
     /// Whoever comes back later can have again what stands there now, before he does the next thing.
     void KeepFormer();
     /// Whether the last change was an "undo" or a "redo".
-    void FollowStep(const QString& step);
+    void FollowStep(const QString& step, bool isOneOfMany);
     struct Formers {
         QStringList before, takenBack;
     };

@@ -780,8 +780,8 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
         stored[name] = "<p>" + name + "</p>";
         QVERIFY(show(name));
         QTest::keySequence(keys, QKeySequence::MoveToEndOfDocument);
-        for (int i = 0; i < 3; ++i) {
-            QTest::keyClicks(keys, " Mercy and peace and love be multiplied to you.");
+        for (const QString& word : QString("Mercy and peace and love be multiplied to you. ").repeated(3).split(' ')) {
+            QTest::keyClicks(keys, ' ' + word);
             QVERIFY(settle());
         }
         const QString letter = html();
@@ -849,6 +849,14 @@ void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
     restart();
     QCOMPARE(html(), "<p>b</p>");
     restart(); // he has only looked
+    QCOMPARE(press(QKeySequence::Undo), sermon);
+
+    // What was pasted by mistake, and taken back at once, stays away.
+    m_editing->Execute("insertHTML", greeting + more + greeting + more + greeting + more);
+    QVERIFY(settle());
+    press(QKeySequence::Undo);
+    QVERIFY(settle() && m_editing->Store());
+    restart();
     QCOMPARE(press(QKeySequence::Undo), sermon);
 
     // With "Undo" too often, too.
