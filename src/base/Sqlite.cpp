@@ -6,6 +6,7 @@
 
 #include <sqlite3.h>
 
+#include <array>
 #include <cerrno>
 
 namespace sqlite3x
@@ -101,6 +102,17 @@ std::int64_t sqlite3_connection::last_insert_id() const
 int sqlite3_connection::changes() const
 {
     return sqlite3_changes(handle());
+}
+
+std::uint32_t sqlite3_connection::change_count() const
+{
+    constexpr int place = 24;
+    sqlite3_file* file = nullptr;
+    std::array<std::uint8_t, 4> count{};
+    if (sqlite3_file_control(handle(), "main", SQLITE_FCNTL_FILE_POINTER, &file) != SQLITE_OK || !file ||
+        !file->pMethods || file->pMethods->xRead(file, count.data(), int(count.size()), place) != SQLITE_OK)
+        return 0;
+    return std::uint32_t(count[0]) << 24 | std::uint32_t(count[1]) << 16 | std::uint32_t(count[2]) << 8 | count[3];
 }
 
 void sqlite3_connection::set_busy_timeout(int milliseconds)

@@ -58,6 +58,9 @@ public:
     /// Rows that the last statement changed.
     int changes() const;
     void set_busy_timeout(int milliseconds);
+    /// How often the file has been changed, by anybody. Whoever opened it otherwise to read that would take all other
+    /// connections of this program their locks.
+    std::uint32_t change_count() const;
     sqlite3* handle() const;
 
     /// Every statement of the text in turn; those before a failing one stay applied.

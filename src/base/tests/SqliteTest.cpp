@@ -6,6 +6,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 using namespace sqlite3x;
 
 class SqliteTest : public QObject
@@ -80,6 +84,35 @@ private slots:
         QVERIFY_EXCEPTION_THROWN(sqlite3_connection(path, Access::existing), database_error);
         QVERIFY_EXCEPTION_THROWN(sqlite3_connection(path, Access::readOnly), database_error);
         QVERIFY(!QFile::exists(path));
+    }
+
+    void whoCountsChangesLeavesOthersTheirLocks()
+    {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("book");
+        const auto isLocked = [&path] {
+            const pid_t other = ::fork();
+            if (other == 0) {
+                struct flock lock = {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
+                ::fcntl(::open(QFile::encodeName(path), O_RDWR), F_GETLK, &lock);
+                ::_exit(lock.l_type != F_UNLCK);
+            }
+            int answer = 0;
+            ::waitpid(other, &answer, 0);
+            return answer != 0;
+        };
+        sqlite3_connection writer(path);
+        writer.execute("create table t(a)");
+        const auto count = [&path] {
+            return sqlite3_connection(path, sqlite3_connection::Access::readOnly).change_count();
+        };
+        const std::uint32_t before = count();
+        writer.execute("insert into t values(1)");
+        QCOMPARE(count(), before + 1);
+        writer.execute("begin immediate");
+        QVERIFY(isLocked());
+        QCOMPARE(count(), before + 1);
+        QVERIFY(isLocked());
     }
 
     void whereAFileWasCutOffNoRowsAreMadeUp()

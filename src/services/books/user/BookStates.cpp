@@ -7,9 +7,8 @@
 #include "words/TextIn.h"
 
 #include <QCryptographicHash>
-#include <QFile>
+#include <QFileInfo>
 #include <QUuid>
-#include <QtEndian>
 
 using sqlite3x::database_error;
 using sqlite3x::sqlite3_cursor;
@@ -161,12 +160,12 @@ try {
 }
 
 std::uint32_t CountChanges(const QString& database)
-{
-    constexpr int place = 24; // of the database's own counter
-    QFile file(database);
-    const bool isOpen = QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly); // whoever opens a pipe waits
-    const QByteArray count = isOpen && file.seek(place) ? file.read(sizeof(quint32)) : "";
-    return count.size() == sizeof(quint32) ? qFromBigEndian<quint32>(count.constData()) : 0;
+try {
+    if (!QFileInfo(database).isFile()) // whoever opens a pipe waits
+        return 0;
+    return sqlite3x::sqlite3_connection(database, sqlite3x::sqlite3_connection::Access::readOnly).change_count();
+} catch (const database_error&) {
+    return 0;
 }
 
 void BookHistory::begin()
