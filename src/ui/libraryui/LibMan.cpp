@@ -445,8 +445,11 @@ bool CLMLibMan::bookIsOpen(const LMLibrary::_sBook& book)
 /// An old edition stays away without a question then.
 static bool hasNewerEdition(LMLibrary::CLibrary& library, const LMLibrary::_sBook& book)
 {
-    const LMLibrary::BookPtr newest = library.FindBook(book.BOOKID);
-    return newest && newest->EDITIONID > book.EDITIONID;
+    return std::ranges::any_of(library.FindBooksByCategory(_EBookCategory(book.CATEGORY)),
+                               [&book](const LMLibrary::BookPtr& other) {
+                                   return isSameBook(BookId(other->BOOKID), BookId(book.BOOKID)) &&
+                                          other->EDITIONID > book.EDITIONID;
+                               });
 }
 
 void CLMLibMan::removeBook()

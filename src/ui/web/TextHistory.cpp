@@ -62,9 +62,8 @@ void TextHistory::keep(State now)
 {
     static quint64 time = 0;
     m_usedAt = ++time;
-    if (State* const last = const_cast<State*>(present());
-        last && last->html == now.html && last->pictures == now.pictures) {
-        last->isOfLastSession = false; // he has gone back to it
+    if (State* const same = last(); same && same->html == now.html && same->pictures == now.pictures) {
+        same->isOfLastSession = false; // he has gone back to it
         return;
     }
     // One that was empty is no help, and with one "Undo" too many all that he wrote would go.
@@ -154,7 +153,7 @@ void TextHistory::goOn(const QString& html)
 
 void TextHistory::leave()
 {
-    if (State* const now = const_cast<State*>(present()))
+    if (State* const now = last())
         now->isPassed = false;
     m_ahead -= std::size_t(std::ranges::count_if(ahead(), &State::isPassed));
     std::erase_if(m_states, &State::isPassed);

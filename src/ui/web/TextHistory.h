@@ -28,7 +28,7 @@ public:
 
     bool isEmpty() const { return m_states.empty(); }
     void clear();
-    /// The last one first that he had here, as it was before what he has done since; null for none.
+    /// The text as it was when it was kept last, before what he has done since; null for none.
     const State* present() const;
     std::span<State> before() { return std::span(m_states).first(m_states.size() - m_ahead); }
     /// What he has taken back, the next one to do again first.
@@ -48,6 +48,7 @@ public:
     void leave();
 
 private:
+    State* last() { return before().empty() ? nullptr : &before().back(); }
     void forgetFirst();
 
     std::vector<State> m_states;
