@@ -28,6 +28,7 @@
 
 #include <QFileDialog>
 #include <QStatusBar>
+#include <QTimer>
 
 #include <optional>
 
@@ -171,12 +172,14 @@ Command dialogCommand(MainWindow& window)
     return {[&window] { Dialog(&window).exec(); }};
 }
 
-/// The ribbon's button opens its menu itself.
+/// The ribbon's button opens its menu itself. Each command ends a visit to the ribbon, and closes its menus first.
 void listWindowsByKey(MainWindow& window)
 {
-    QMenu* const menu = window.commands().action(windowListCommand)->menu();
-    menu->popup(window.tabs().mapToGlobal(QPoint()));
-    menu->setActiveAction(menu->actions().value(0));
+    QTimer::singleShot(0, &window, [&window] {
+        QMenu* const menu = window.commands().action(windowListCommand)->menu();
+        menu->popup(window.tabs().mapToGlobal(QPoint()));
+        menu->setActiveAction(menu->actions().value(0));
+    });
 }
 
 } // namespace
@@ -201,7 +204,8 @@ void addFrameCommands(MainWindow& window)
                  {[&window] { openStudyView(window); }});
     commands.add(saveStudyViewCommand, icon("studyview-save"), tr("Save Study View"),
                  {[&window] { saveStudyView(window); }});
-    commands.add(windowListCommand, icon("window-list"), tr("Window List"), {[&window] { listWindowsByKey(window); }, hasWindows});
+    commands.add(windowListCommand, icon("window-list"), tr("Window List"),
+                 {[&window] { listWindowsByKey(window); }, hasWindows});
     commands.add(tileVerticallyCommand, icon("tile-vertical"), tr("Tile Vertically"),
                  {[&window] { tile(window, false); }, hasTabs});
     commands.add(tileHorizontallyCommand, icon("tile-horizontal"), tr("Tile Horizontally"),

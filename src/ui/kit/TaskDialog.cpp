@@ -308,6 +308,7 @@ bool TaskDialog::event(QEvent* event)
 
 constexpr int longestPause = 5'000; ///< of one who looks for his keys, in milliseconds
 constexpr int readingTime = 1'500;  ///< of a message, behind the last letter
+constexpr int secondTry = 700;      ///< behind the first one; in a word, a letter comes twice in less
 
 /// Who types faster than he can read doesn't mean the question: Delete and Return may have been meant for a text.
 bool TaskDialog::eventFilter(QObject* button, QEvent* event)
@@ -320,8 +321,11 @@ bool TaskDialog::eventFilter(QObject* button, QEvent* event)
         const bool isWriting = m_written.remainingTime() > (isClosing ? longestPause - readingTime : 0);
         if (isAnswer && (!m_inFront.hasExpired(QApplication::doubleClickInterval()) || isWriting))
             return true;
-        // Who has had time to read the question, and typed nothing since, means an answer by its letter.
-        if (m_written.hasExpired() && m_inFront.hasExpired(readingTime) && typesLetter(static_cast<QKeyEvent&>(*event)))
+        // Who has had time to read the question, and typed nothing since, means an answer by its letter. So does who
+        // was too early with it, and types it once more.
+        const bool isOnceMore = key == m_letter && m_sinceLetter.isValid() && m_sinceLetter.hasExpired(secondTry);
+        if ((m_written.hasExpired() || isOnceMore) && m_inFront.hasExpired(readingTime) &&
+            typesLetter(static_cast<QKeyEvent&>(*event)))
             for (QPushButton* const answer : findChildren<QPushButton*>())
                 if (answer->shortcut() == QKeySequence(Qt::ALT | Qt::Key(key))) {
                     answer->click();
@@ -330,6 +334,10 @@ bool TaskDialog::eventFilter(QObject* button, QEvent* event)
         // Who writes still doesn't look up, however slowly he does it, until a moment after an arrow or Tab.
         const bool isStep =
             key == Qt::Key_Tab || key == Qt::Key_Backtab || (key >= Qt::Key_Left && key <= Qt::Key_Down);
+        if (!text.isEmpty() && text.front().isPrint()) {
+            m_letter = key;
+            m_sinceLetter.start();
+        }
         if (isStep || (!isAnswer && !text.isEmpty() && text.front().isPrint()))
             m_written.setRemainingTime(!isStep                  ? longestPause
                                        : m_written.hasExpired() ? 0

@@ -46,6 +46,8 @@ private:
     QWidget* m_first = nullptr;
     QElapsedTimer m_inFront;
     QDeadlineTimer m_written{0}; ///< until then a letter that was typed counts
+    int m_letter = 0;            ///< typed last, as a key
+    QElapsedTimer m_sinceLetter;
 };
 
 } // namespace lm

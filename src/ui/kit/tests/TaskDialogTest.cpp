@@ -122,6 +122,19 @@ private slots:
         QVERIFY(isLossWanted(nullptr, "It can't be brought back.", "Delete it?"));
     }
 
+    void whoAnswersTooEarlyCanDoSoAgain()
+    {
+        onMessage([](QDialog& dialog) {
+            for (int time = 0; time < 3 && dialog.isVisible(); ++time) {
+                QTest::keyClicks(dialog.focusWidget(), "y");
+                QTest::qWait(800);
+            }
+            if (dialog.isVisible())
+                dialog.reject();
+        });
+        QCOMPARE(ShowMessageTaskDialog(nullptr, {}, QStringLiteral("Close all?"), YesButton + NoButton), idYes);
+    }
+
     void whoHasReadAQuestionAnswersByALetter()
     {
         onMessage([](QDialog& dialog) {
