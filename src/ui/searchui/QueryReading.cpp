@@ -221,8 +221,9 @@ QString findGreekWord(const QString& latin, LMLibrary::CLibrary& library, CLMBoo
     return {};
 }
 
-/// A Greek word that no text has as it was typed, but dictionaries list.
-QString findLemma(const CLMSearchExpression& expression, const CLMBookWordList& words)
+/// A word that was looked for among these, and only stands among those: as a form of the text, and dictionaries list
+/// it; or the other way round.
+QString findStray(const CLMSearchExpression& expression, const CLMBookWordList& words, Kind kind, int these, int those)
 {
     const auto isIn = [&words](int language, const QString& key) {
         for (int i = 0, count = words.GetWordCount(language); i < count; ++i)
@@ -232,11 +233,11 @@ QString findLemma(const CLMSearchExpression& expression, const CLMBookWordList& 
     };
     for (const CLMSearchTerm& term : expression) {
         if (term.group) {
-            if (const QString lemma = findLemma(*term.group, words); !lemma.isEmpty())
-                return lemma;
-        } else if (term.kind == Kind::GreekWord && !term.isPattern) {
+            if (const QString stray = findStray(*term.group, words, kind, these, those); !stray.isEmpty())
+                return stray;
+        } else if (term.kind == kind && !term.isPattern) {
             const QString key = wordKey(term.text, {});
-            if (!isIn(greekWords, key) && isIn(greekLemmas, key))
+            if (!isIn(these, key) && isIn(those, key))
                 return term.text;
         }
     }
@@ -308,9 +309,17 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
     if (request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase) {
         const CLMBookPtr book = testament ? books.GetBook(BookId(testament->BOOKID)) : nullptr;
         const auto words = book ? book->GetWordList() : nullptr;
-        if (const QString lemma = words ? findLemma(request.GetExpression(), *words) : QString(); !lemma.isEmpty())
+        const auto find = [&](Kind kind, int these, int those) {
+            return words ? findStray(request.GetExpression(), *words, kind, these, those) : QString();
+        };
+        if (const QString lemma = find(Kind::GreekWord, greekWords, greekLemmas); !lemma.isEmpty())
             return tr("%1 is the form that dictionaries list. To find all its forms, tick \"Search Lemma\".")
                 .arg(lemma);
+        if (const QString form = find(Kind::GreekLemma, greekLemmas, greekWords); !form.isEmpty())
+            return tr("A lemma is the form that dictionaries list, such as λόγος for λόγου. To find %1 as it stands in "
+                      "the "
+                      "text, search without \"Search Lemma\".")
+                .arg(form);
     }
     if (request.GetSearchString().endsWith(u'?') && hasSign(request.GetExpression(), u'?'))
         return tr("The question mark stood for one more letter. If it only ends a question, search without it.");

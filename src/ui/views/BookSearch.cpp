@@ -54,10 +54,11 @@ static SearchError prepare(CLMSearchParams& request, const std::string& numberin
 {
     const CLMBookMap& map = *LM::services().m_bookMap;
     const SearchError error = request.Prepare(map, numbering);
-    if (error != SearchError::InvalidWord || request.kind != SearchKind::Phrase)
+    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
+    if (error != SearchError::InvalidWord || !isPhrase)
         return error;
     CLMSearchParams expression = request;
-    expression.kind = SearchKind::Text;
+    expression.kind = request.kind == SearchKind::Phrase ? SearchKind::Text : SearchKind::Greek;
     if (expression.Prepare(map, numbering) != SearchError::None)
         return error;
     request = std::move(expression);

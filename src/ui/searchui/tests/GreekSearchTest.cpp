@@ -204,13 +204,8 @@ private slots:
     void formsAreFoundInARow()
     {
         answerDialog([](QDialog& dialog) {
-            click(dialog, "Search &whole phrase");
             auto* const query = dialog.findChild<QLineEdit*>();
-            query->setText("λ*:VPA AND λέγω:VI"); // a phrase has no operators
-            QTest::keyClick(query, Qt::Key_Return);
             auto* const problem = dialog.findChild<ProblemLine*>();
-            QVERIFY(problem->isVisible());
-            click(dialog, "Search &whole phrase");
             query->setText("λέγω and λαμβάνω");
             QTest::keyClick(query, Qt::Key_Return);
             QVERIFY(problem->findChild<QLabel*>("problem")->text().contains("AND"));
@@ -263,6 +258,15 @@ private slots:
         request.AdjustDiacritics("λαμβάνω");
         request.Prepare(*services.m_bookMap, "KJV");
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("tick \"Search Lemma\""));
+        // "Search whole phrase" stays ticked for days.
+        request.kind = SearchKind::GreekPhrase;
+        request.lemma = true;
+        request.AdjustDiacritics("λαμβάνω λαβών");
+        request.Prepare(*services.m_bookMap, "KJV");
+        QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("find λαβών as it stands"));
+        request.AdjustDiacritics("λαμβάνω AND λόγος");
+        QCOMPARE(PrepareSearch(request), SearchError::None);
+        request.lemma = false;
         request.kind = SearchKind::Phrase;
         request.AdjustDiacritics("Who is my neighbour?");
         request.Prepare(*services.m_bookMap, "KJV");
