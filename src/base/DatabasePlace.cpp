@@ -137,13 +137,20 @@ bool lm::keepReplacedFile(const QString& path)
     try {
         if (lm::isDriveAway(path)) // no, the file was deleted there
             QDir().mkpath(QFileInfo(path).path());
-        // Each of several that have it open comes here.
-        if (!QFile::exists(replaced(path)) || readFile(replaced(path)) != bytes)
+        // Each of several that have it open comes here. What was put back isn't lost.
+        const auto has = [&bytes](const QString& file) { return QFile::exists(file) && readFile(file) == bytes; };
+        if (!has(path) && !has(replaced(path)))
             writeFile(replaced(path), bytes);
     } catch (const FileError& error) {
         qWarning("%s", error.what());
     }
     return true;
+}
+
+void lm::putBackDeletedFile(const QString& path)
+{
+    if (!QFile::exists(path))
+        QFile::rename(replaced(path), path);
 }
 
 QString lm::tellReplaced(const QString& path, const QString& name)

@@ -237,9 +237,11 @@ void CLMBookCache::FollowFile(lm::BookId id)
     {
         const std::lock_guard lock(m_mutex);
         const auto entry = std::ranges::find(m_books, id, &Entry::id);
-        if (entry == m_books.end() || isThere(entry->path) || !isThere(path))
+        if (entry == m_books.end() || !isThere(path))
             return;
         book = std::dynamic_pointer_cast<CLMUserBook>(entry->book);
+        if (book && isThere(entry->path) && book->HasFile())
+            return;
         if (book)
             entry->path = path;
     }

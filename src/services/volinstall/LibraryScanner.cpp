@@ -1,6 +1,7 @@
 #include "volinstall/LibraryScanner.h"
 
 #include "base/BookPath.h"
+#include "base/DatabasePlace.h"
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
 #include "books/parallel/ParallelBookFile.h"
@@ -156,6 +157,7 @@ void CLMLibraryScanner::RestoreHeaders()
     for (const LMLibrary::BookPtr& book : m_library.FindBooksByCategory(ebcUserBooks)) {
         const LMUserBook::CSummaryInfo header(QFileInfo(book->LOCATION).path());
         try {
+            lm::putBackDeletedFile(book->LOCATION); // while somebody had it open, as with its whole folder
             if (QFile::exists(book->LOCATION) && header.IsLost())
                 LMUserBook::RestoreHeader(header, book->BOOKID, book->TITLE);
         } catch (const std::exception& error) {
@@ -246,6 +248,7 @@ bool CLMLibraryScanner::Holds(const QString& file, const LMLibrary::_sBook& book
 
 void CLMLibraryScanner::FollowMovedBooks()
 {
+    RestoreHeaders();
     const QDir folder(m_folders.front());
     const QString sameName = u'/' + folder.dirName() + u'/';
     const QString noted = m_library.GetBooksFolder() + u'/';

@@ -282,6 +282,11 @@ bool CLMUserBook::HasDeleted(const CLMLocation& section) const
     return m_book->HasDeleted(FindOwnSection(section));
 }
 
+bool CLMUserBook::HasFile() const
+{
+    return m_book->HasFile();
+}
+
 void CLMUserBook::FollowFile(const QString& path)
 {
     m_book->FollowFile(path);

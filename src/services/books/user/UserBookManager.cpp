@@ -310,6 +310,15 @@ CSummaryInfo CLMUserBookManager::GetSummaryInfo() const
     return m_header;
 }
 
+bool CLMUserBookManager::HasFile() const
+try {
+    const std::lock_guard lock(m_mutex);
+    lm::requireFileInPlace(m_database);
+    return true;
+} catch (const std::exception&) {
+    return false;
+}
+
 void CLMUserBookManager::FollowFile(const QString& path)
 {
     const std::lock_guard lock(m_mutex);

@@ -56,6 +56,8 @@ public:
     explicit CLMUserBookManager(const QString& path);
 
     CSummaryInfo GetSummaryInfo() const;
+    /// False when that was deleted, be it that another one is in its place.
+    bool HasFile() const;
     /// The book that lies there now is this one: its folder was renamed or moved.
     void FollowFile(const QString& path);
     const std::string& GetNumbering() const { return m_numbering; }

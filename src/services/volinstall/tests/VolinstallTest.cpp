@@ -931,6 +931,21 @@ private slots:
         QCOMPARE(location(17), "/media/stick/books/One.zid");
     }
 
+    /// Its open file was kept, and an older copy of the book doesn't take its place.
+    void anOwnBookDeletedWhileItWasOpenIsThereAgain()
+    {
+        const CLMBookFactory factory = ownBookFactory();
+        const QString file = beginOwnBook("books/Diary", "Diary").GetDatabasePath();
+        CLMVolinstall(*m_library, factory, path("books")).InstallBook(file);
+        beginOwnBook("books/Diary (copy)", "Former");
+        QVERIFY(QFile::rename(file, file + ".replaced"));
+        QVERIFY(QFile::remove(path("books/Diary/KD4.dsc")));
+        CLMLibraryScanner(*m_library, factory, CLMAppPaths()).FollowMovedBooks();
+        QCOMPARE(m_library->FindBook("Diary")->LOCATION, file);
+        QCOMPARE(LMUserBook::CSummaryInfo(path("books/Diary")).GetBookName(), "Diary");
+        QVERIFY(QFile::exists(file));
+    }
+
     void ownBooksThatTheCatalogueLacksAreThereAtTheNextStart()
     {
         const CLMBookFactory factory = ownBookFactory();
