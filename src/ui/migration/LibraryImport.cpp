@@ -228,7 +228,7 @@ public:
             const OwnBook former(here->LOCATION);
             if (isLaterState(OwnBook(file), former) &&
                 std::ranges::none_of(m_old.FindBooksByCategory(ebcUserBooks), [&](const BookPtr& other) {
-                    return fingerprintOf(find(other->LOCATION)) == former.text;
+                    return isOneWork(*other, *here) && fingerprintOf(find(other->LOCATION)) == former.text;
                 })) {
                 m_come.insert(here->BOOKID);
                 return here;

@@ -549,6 +549,20 @@ private slots:
         QCOMPARE(problems[1], "Sermons: " + path("song.mp3"));
     }
 
+    void booksBegunFromOneSheetGoOnEachAsItself()
+    {
+        const QString hers = makeOwnBook(path("stick/one"), "Sheet").GetDatabasePath();
+        LMUserBook::CSummaryInfo other = makeOwnBook(path("stick/two"), "Sheet");
+        other.SetBookId(lm::BookId(0xFF0011));
+        other.SetBookName("Lessons");
+        const auto import = [this] { return lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all); };
+        QCOMPARE(import().came.size(), 2u);
+        LMUserBook::CLMUserBookManager(hers).SetSectionData(1, "Sheet, filled in");
+        QCOMPARE(import().came, std::vector<QString>{"Sermons"});
+        QCOMPARE(textOf(m_library->FindBook("Sermons")->LOCATION), "Sheet, filled in");
+        QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
+    }
+
     void aCopyWithANameOfTheReadersOwnGoesOnAsHerBook()
     {
         const QString mine = makeOwnBook(path("drawer/own"), "My lesson").GetDatabasePath();
