@@ -111,12 +111,24 @@ LibraryTree::LibraryTree(LMLibrary::CLibrary& library, QWidget* parent)
 
 /// What tells books of one title apart stands at the end. But where letters are large and only a few fit, the first
 /// ones tell the most.
-void LibraryTree::resizeEvent(QResizeEvent* event)
+void LibraryTree::cutNames()
 {
     constexpr int lettersForBothEnds = 28;
     const bool isWide = viewport()->width() >= lettersForBothEnds * fontMetrics().averageCharWidth();
     setTextElideMode(isWide ? Qt::ElideMiddle : Qt::ElideRight);
+}
+
+void LibraryTree::resizeEvent(QResizeEvent* event)
+{
+    cutNames();
     Tree::resizeEvent(event);
+}
+
+void LibraryTree::changeEvent(QEvent* event)
+{
+    Tree::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        cutNames();
 }
 
 void LibraryTree::reload()

@@ -85,8 +85,10 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
 
 private:
+    void cutNames();
     /// By which an item is found again. One of them is 0, or both for none.
     struct Entry {
         std::int32_t book = 0;

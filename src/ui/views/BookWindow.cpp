@@ -279,6 +279,7 @@ void BookWindow::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
     followReader();
+    QTimer::singleShot(0, this, &BookWindow::placeNote); // behind another tab, the window may have got more room
 }
 
 void BookWindow::loadContents()
