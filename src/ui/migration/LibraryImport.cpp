@@ -692,7 +692,12 @@ QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& fo
     if (QFileInfo(catalogue).isDir()) {
         old.Open(QStringLiteral(":memory:"));
         enterOwnBooks(old, catalogue);
-        return {};
+        if (QDir(catalogue).entryList({QStringLiteral("*.zid"), QStringLiteral("*.lm")}, QDir::Files).isEmpty())
+            return {};
+        return tr("%1 has no catalogue, so only your own books came from there. If others are missing, copy their "
+                  "files "
+                  "into your books folder, %2, and choose \"Re-scan library folder\" in the menu of \"Bibles\".")
+            .arg(catalogue, paths.GetBooksFolder());
     }
     const QString copy = folder + QStringLiteral("/lib.db3");
     if (!copyDatabase(catalogue, copy))
@@ -743,7 +748,11 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
         return part;
 
     BookImport import(old, catalogue, library, factory, paths);
-    const std::vector<BookPtr> books = old.GetBooks();
+    std::vector<BookPtr> books = old.GetBooks();
+    for (auto book = books.begin(); book != books.end(); ++book) // behind a newer edition, an older one would stay away
+        for (auto other = book + 1; other != books.end(); ++other)
+            if (isSameBook((*other)->BOOKID, (*book)->BOOKID) && (*other)->BOOKID < (*book)->BOOKID)
+                std::swap(*book, *other);
     std::vector<_sBook> ownBooks;
     std::vector<std::pair<_sBook, _sBook>> renewed; // the books here, and there
     std::vector<QString> missing, newer;

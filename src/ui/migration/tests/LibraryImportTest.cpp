@@ -482,6 +482,7 @@ private slots:
         for (const std::size_t came : {1, 0}) {
             const lm::ImportPart part = lm::importLibrary(found.catalogue, *m_library, *m_factory, {}, m_all);
             QCOMPARE(std::ranges::count(part.came, QString("Sermons")), came);
+            QCOMPARE(part.problems.front().contains("only your own books came"), isMissing);
         }
         QCOMPARE(textOf(m_library->FindBook("Sermons")->LOCATION), "Sunday");
     }
