@@ -8,12 +8,14 @@
 #include "kit/Tree.h"
 #include "kit/WholeText.h"
 
+#include <QApplication>
 #include <QFocusEvent>
-#include <QGuiApplication>
 #include <QHeaderView>
 #include <QPainter>
 #include <QStandardItemModel>
 #include <QStyledItemDelegate>
+
+#include <ranges>
 
 namespace lm
 {
@@ -150,10 +152,29 @@ void ReportTable::focusInEvent(QFocusEvent* event)
 
 void ReportTable::keyPressEvent(QKeyEvent* event)
 {
+    // From nowhere, "End" would lead to the first row.
+    if (!currentIndex().isValid())
+        selectionModel()->setCurrentIndex(model()->index(0, 0), QItemSelectionModel::NoUpdate);
     const QPersistentModelIndex before = currentIndex();
     QTreeView::keyPressEvent(event);
     if (currentIndex().isValid() && currentIndex().row() != before.row())
         emit rowChosen(currentData());
+}
+
+/// In the first column that knows the letter: names may stand behind a time, or a title that all rows have.
+void ReportTable::keyboardSearch(const QString& typed)
+{
+    const auto knows = [&](int column) {
+        const QModelIndex first = model()->index(0, column);
+        return !model()->match(first, Qt::DisplayRole, typed, 1, Qt::MatchStartsWith | Qt::MatchWrap).isEmpty();
+    };
+    const auto columns = std::views::iota(0, model()->columnCount());
+    const auto column = std::ranges::find_if(columns, knows);
+    const bool isBegun = m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(QApplication::keyboardInputInterval());
+    if (!isBegun && column != columns.end() && currentIndex().isValid())
+        selectionModel()->setCurrentIndex(currentIndex().siblingAtColumn(*column), QItemSelectionModel::NoUpdate);
+    m_sinceLetter.start();
+    QTreeView::keyboardSearch(typed);
 }
 
 /// Until the user chooses their widths. Where there is no room to read them all, the table moves sideways.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QTimer>
 #include <QTreeView>
 
@@ -39,6 +40,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
+    void keyboardSearch(const QString& typed) override;
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     bool viewportEvent(QEvent* event) override;
@@ -53,6 +55,7 @@ private:
     /// Widths that nobody chose; nothing until there are rows to fit the columns to.
     std::optional<QList<int>> m_fitted;
     QTimer m_fitTimer;
+    QElapsedTimer m_sinceLetter;
 };
 
 } // namespace lm

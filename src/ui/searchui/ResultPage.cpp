@@ -70,12 +70,12 @@ std::string makeHeading(const QString& title, const ResultHit& hit, const CLMBoo
     return "<span data-lm-verse=\"" + toHtml(url) + "\">" + escaped(title) + "</span>";
 }
 
-/// Most articles have a heading of their own.
-std::string makeRow(const QString& title, const std::string& heading, const std::string& text)
+/// Most articles have a heading of their own. What the reader wrote may only begin with the same word.
+std::string makeRow(const QString& title, const std::string& heading, const std::string& text, bool isOwn)
 {
     static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
     const QString words = QString::fromStdString(text).remove(tag).trimmed();
-    if (words.startsWith(title, Qt::CaseInsensitive))
+    if (!isOwn && words.startsWith(title, Qt::CaseInsensitive))
         return "<tr><td>" + text + "</td></tr>\n";
     return "<tr><td><h3>" + heading + "</h3>\n" + text + "</td></tr>\n";
 }
@@ -110,7 +110,10 @@ CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& search, 
             const QModelIndex hit = results.index(i, 0, book);
             const std::string text = textOf(*results.hitAt(hit), results.bookAt(book), notes);
             const QString title = hit.data().toString();
-            html += makeRow(title, makeHeading(title, *results.hitAt(hit), results.bookAt(book)), text);
+            const CLMBookPtr& source = results.bookAt(book);
+            const bool isOwn =
+                results.hitAt(hit)->note || (source && source->GetInformation()->GetCategory() == ebcUserBooks);
+            html += makeRow(title, makeHeading(title, *results.hitAt(hit), source), text, isOwn);
             progress.Advance();
             if (++done % stepsBetweenBreaths == 0)
                 progress.PeekAndPump();

@@ -96,6 +96,18 @@ private slots:
         QCOMPARE(table.currentData(), QVariant(7));
     }
 
+    void lettersFindRowsOfATableByWhateverColumnHasThem()
+    {
+        ReportTable table({QStringLiteral("Book"), QStringLiteral("Name")});
+        for (const char* const name : {"Rest", "Vine jn", "Vine ps", "Vine rom", "Grace"})
+            table.addRow({"King James", name}, name);
+        table.show();
+        QTest::keyClick(&table, Qt::Key_End);
+        QCOMPARE(table.currentData(), "Grace");
+        QTest::keyClicks(&table, "vine r");
+        QCOMPARE(table.currentData(), "Vine rom");
+    }
+
     void aTreeTellsWhatTheReaderChose()
     {
         struct : Tree {
