@@ -300,6 +300,7 @@ WrittenText::Place CLMUserBookDoc::FindText(const CLMBookLocation& place) const
         return problem;
     };
     return {.name = QString("book %1 %2").arg(std::int32_t(place.GetBookId())).arg(place.GetSection()),
+            .title = item->name,
             // Letters without a line around them draw the next one up when they are all deleted.
             .blank = [] { return "<div><br></div>"; },
             .read = read,
