@@ -6,9 +6,11 @@
 #include "shell/MainWindow.h"
 #include "shell/TabGroup.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QLayout>
+#include <QLineEdit>
 #include <QScreen>
 
 #include <algorithm>
@@ -82,6 +84,10 @@ void PaneDock::makeWidget()
         return;
     setContents(*this, create());
     nameParts(*this);
+    for (const auto* const list : findChildren<QAbstractItemView*>())
+        connect(list, &QAbstractItemView::activated, this, [this] { m_isUsed = true; });
+    for (const auto* const field : findChildren<QLineEdit*>())
+        connect(field, &QLineEdit::returnPressed, this, [this] { m_isUsed = true; });
 }
 
 ViewDock::ViewDock(CLMDocBase* document, std::int32_t id, QWidget* parent)

@@ -3,6 +3,7 @@
 #include "shell/Dock.h"
 
 #include <functional>
+#include <utility>
 
 class CLMDocBase;
 class QMainWindow;
@@ -22,9 +23,12 @@ public:
     void makeWidget();
     /// Shown by floatPane() for the moment.
     bool isPassing() const { return allowedAreas() == Qt::NoDockWidgetArea; }
+    /// Whether somebody has chosen something in it since this was asked last.
+    bool wasUsed() { return std::exchange(m_isUsed, false); }
 
 private:
     std::function<QWidget*()> m_create;
+    bool m_isUsed = false;
 };
 
 /// Holds the window of a document. It is closed with the document only.

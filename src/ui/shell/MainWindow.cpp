@@ -275,8 +275,10 @@ void MainWindow::addPane(ToolPane pane)
                             [this, dock, isOpen, id = pane.id] {
                                 const bool wasOpen = isOpen();
                                 const bool isInRibbon = menuWidget() && menuWidget()->isAncestorOf(focusWidget());
-                                // With no window open, the program has led him there, and he may not know it.
-                                const bool isThere = m_focus->isIn(*dock) && (isInRibbon || !m_documents.all().empty());
+                                // With no window open, the program has led him there, and he may not know it. And who
+                                // has looked something up there wants to do so again.
+                                const bool isThere = m_focus->isIn(*dock) && !dock->wasUsed() &&
+                                                     (isInRibbon || !m_documents.all().empty());
                                 // By keys he has no other way there.
                                 const bool isMeant = wasOpen && TypedAhead::isByKeys() && findChoice(*dock) && !isThere;
                                 const bool isWanted = !wasOpen || isMeant;

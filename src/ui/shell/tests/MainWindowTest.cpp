@@ -917,6 +917,24 @@ private slots:
         }
     }
 
+    void whoHasLookedSomethingUpInAPaneIsLedThereAgain()
+    {
+        constexpr int command = 1;
+        Program program;
+        program.open();
+        auto* const list = new QLineEdit;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }, .commands = {command}});
+        program.showPane(1);
+        lm::giveKeys(*list);
+        QTRY_COMPARE(QApplication::focusWidget(), list);
+        QTest::keyClick(list, Qt::Key_Return);
+        for (const bool isShown : {true, false}) {
+            QTest::keyClick(program.windowHandle(), Qt::Key_F12);
+            program.commands().run(command);
+            QCOMPARE(list->isVisible(), isShown);
+        }
+    }
+
     void withNoWindowOpenItsKeysLeadToAPaneThatHasThem()
     {
         constexpr int command = 1;
