@@ -9,7 +9,7 @@ namespace lm
 namespace
 {
 
-/// From Genesis to Revelation.
+/// From Genesis to Revelation, and others behind their numbers.
 constexpr const char16_t* lists[] = {
     u"1. Mose/Genesis;2. Mose/Exodus;3. Mose/Levitikus;4. Mose/Numeri;5. Mose/Deuteronomium;Josua;"
     u"Richter/Ri;Ruth;1. Samuel;2. Samuel;1. Könige;2. Könige;1. Chronik;2. Chronik;Esra;Nehemia;Ester;"
@@ -17,7 +17,8 @@ constexpr const char16_t* lists[] = {
     u"Hesekiel/Ezechiel;Daniel;Hosea;Joel;Amos;Obadja;Jona;Micha;Nahum;Habakuk;Zefanja/Zephanja;Haggai;Sacharja;"
     u"Maleachi;Matthäus;Markus;Lukas;Johannes;Apostelgeschichte;Römer;1. Korinther;2. Korinther;Galater;"
     u"Epheser;Philipper;Kolosser;1. Thessalonicher;2. Thessalonicher;1. Timotheus;2. Timotheus;Titus;"
-    u"Philemon;Hebräer;Jakobus;1. Petrus;2. Petrus;1. Johannes;2. Johannes;3. Johannes;Judas;Offenbarung",
+    u"Philemon;Hebräer;Jakobus;1. Petrus;2. Petrus;1. Johannes;2. Johannes;3. Johannes;Judas;Offenbarung;"
+    u"72:Weisheit;73:Jesus Sirach;79:1. Makkabäer;80:2. Makkabäer",
     u"Génesis;Éxodo;Levítico;Números;Deuteronomio;Josué;Jueces;Rut;1 Samuel;2 Samuel;1 Reyes;2 Reyes;"
     u"1 Crónicas;2 Crónicas;Esdras;Nehemías;Ester;Job;Salmos;Proverbios;Eclesiastés;"
     u"Cantares/Cantar de los Cantares;Isaías;Jeremías;Lamentaciones;Ezequiel;Daniel;Oseas;Joel;Amós;"
@@ -31,7 +32,7 @@ constexpr const char16_t* lists[] = {
     u"Michée;Nahum;Habacuc/Ha;Sophonie;Aggée/Ag;Zacharie/Za;Malachie;Matthieu;Marc;Luc;Jean;Actes;Romains;"
     u"1 Corinthiens;2 Corinthiens;Galates;Éphésiens;Philippiens;Colossiens;1 Thessaloniciens;"
     u"2 Thessaloniciens;1 Timothée;2 Timothée;Tite/Tt;Philémon;Hébreux/Hé;Jacques/Jc;1 Pierre;2 Pierre;1 Jean;"
-    u"2 Jean;3 Jean;Jude;Apocalypse"};
+    u"2 Jean;3 Jean;Jude;Apocalypse;72:Sagesse;73:Siracide;79:1 Maccabées;80:2 Maccabées"};
 
 /// "Römer" is "Roemer" or "Romer" on other keyboards, and "Ésaïe" is "Esaie".
 QStringList spellings(const QString& name)
@@ -54,9 +55,10 @@ const std::vector<BookNames>& bookNamesAbroad()
         for (const QStringView list : lists) {
             BookNames& names = all.emplace_back();
             std::uint32_t book = 0;
-            for (const QStringView called : list.split(u';')) {
-                ++book;
-                for (const QStringView name : called.split(u'/'))
+            for (const QStringView entry : list.split(u';')) {
+                const qsizetype sign = entry.indexOf(u':');
+                book = sign < 0 ? book + 1 : entry.first(sign).toUInt();
+                for (const QStringView name : entry.sliced(sign + 1).split(u'/'))
                     for (const QString& spelling : spellings(name.toString()))
                         names.push_back({book, spelling});
             }

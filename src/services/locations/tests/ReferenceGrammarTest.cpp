@@ -371,6 +371,9 @@ private slots:
         row("Esr 4,2", "15 4:2");
         row("Apg 2,38", "44 2:38");
         row("Offb 21", "66 21:0");
+        row("Weish 3,1", "72 3:1");
+        row("Jesus Sirach 40,3", "73 40:3");
+        row("1. Makkabäer 1,1", "79 1:1");
         row("Hld 2,1", "22 2:1");
         row("Hoheslied 2,1", "22 2:1");
         row("Spr 3, 5-6", "20 3:5-20 3:6");
