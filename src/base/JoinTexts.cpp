@@ -120,6 +120,24 @@ QString textOf(const Pieces& pieces, int from, int to)
     return from < to ? QString(pieces[from].data(), pieces[to - 1].end() - pieces[from].begin()) : QString();
 }
 
+/// Of words that one has taken out, or written anew, only what the other has added to them stays.
+QString joinChanges(const QString& before, const QString& their, const QString& my)
+{
+    if (their == before || my == their)
+        return my;
+    if (my == before)
+        return their;
+    if (!before.isEmpty() && my.startsWith(before))
+        return their + my.sliced(before.size());
+    if (!before.isEmpty() && their.startsWith(before))
+        return my + their.sliced(before.size());
+    if (!before.isEmpty() && their.endsWith(before))
+        return their.chopped(before.size()) + my;
+    if (!before.isEmpty() && my.endsWith(before))
+        return my.chopped(before.size()) + their;
+    return their + my;
+}
+
 } // namespace
 
 bool lm::isBlankText(const QString& html)
@@ -156,12 +174,7 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
         const int toSecond = isEnd ? int(second.size()) : inSecond[i];
         const QString before = textOf(base, from, i);
         const QString their = textOf(first, fromFirst, toFirst), my = textOf(second, fromSecond, toSecond);
-        if (their != before)
-            joined += their;
-        if (my != before && my != their)
-            joined += my;
-        if (their == before && my == before)
-            joined += before;
+        joined += joinChanges(before, their, my);
         if (!isEnd)
             joined += base[i];
         from = i + 1;

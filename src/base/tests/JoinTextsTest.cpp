@@ -18,6 +18,12 @@ private slots:
         row("in two lines", "<p>one</p><p>two</p>", "<p>one, I</p><p>two</p>", "<p>one</p><p>two, II</p>",
             "<p>one, I</p><p>two, II</p>");
         row("at one place", "<p>one</p>", "<p>one, I</p>", "<p>one, 1</p>", "<p>one, I, 1</p>");
+        row("behind words that are taken out", "<p>one two</p>", "<p>one two three</p>", "<p>one</p>",
+            "<p>one three</p>");
+        row("before words that are taken out", "<p>two three</p>", "<p>one two three</p>", "<p>three</p>",
+            "<p>one three</p>");
+        row("taken out behind which they wrote", "<p>one two</p>", "<p>one</p>", "<p>one two three</p>",
+            "<p>one three</p>");
         row("a new line, and the end of the last one", "<p>one</p>", "<p>one</p><p>two</p>", "<p>one, I</p>",
             "<p>one, I</p><p>two</p>");
         row("a new line behind a changed one", "<p>one two</p>", "<p>one 2</p><p>new</p>", "<p>One two</p>",

@@ -759,6 +759,19 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QTest::keyClicks(keys, "It");
     QCOMPARE(html(), "<p>John wrote. It</p>");
 
+    // Behind his words somebody else has written.
+    stored["Ruth"] = "<p>Base.</p>";
+    QVERIFY(show("Ruth"));
+    QTest::keySequence(keys, QKeySequence::MoveToEndOfDocument);
+    QTest::keyClicks(keys, " Mine.");
+    QVERIFY(settle() && m_editing->Store());
+    stored["Ruth"] = "<p>Base. Mine. Hers.</p>";
+    m_editing->RenewText();
+    QVERIFY(settle());
+    m_editing->Execute("undo");
+    QVERIFY(settle());
+    QCOMPARE(html(), "<p>Base. Hers.</p>");
+
     // What was pasted by mistake, and taken back at once, stays away.
     stored["Acts"] = "<p>Short.</p>";
     QVERIFY(show("Acts"));
