@@ -310,6 +310,17 @@ public:
     /// The reader has removed it here, and it would come back with each import.
     bool isUnwanted(_sBook book)
     {
+        // Of an own book, the number that it has here may differ from one import to the next; its folder lies there
+        // still.
+        const auto isRemovedCopy = [&](const QString& folder) {
+            const LMUserBook::CSummaryInfo header(folder);
+            const BookPtr removed =
+                header.GetOriginalNumber() == book.BOOKID ? m_library.FindUnwantedBook(header.GetBookId()) : nullptr;
+            return removed && removed->BOOKID == header.GetBookId() && nameOf(*removed) == nameOf(book);
+        };
+        if (book.CATEGORY == ebcUserBooks && !m_isAskedFor &&
+            std::ranges::any_of(findOwnBooks(m_paths.GetBooksFolder()), isRemovedCopy))
+            return true;
         if (isTaken(book))
             book.BOOKID = BookId(newNumber(book));
         const BookPtr removed = findUnwanted(book);
