@@ -155,6 +155,14 @@ void removeAnchors(QString& html)
 
 } // namespace
 
+std::string lm::markOwnLinks(const std::string& html)
+{
+    static const auto link = expression("<a [^>]*?href=[\"'](lm:[^\"']*)[\"'][^>]*>(.*?)</a>");
+    return QString::fromStdString(html)
+        .replace(link, QStringLiteral("<span data-lm-verse=\"\\1\">\\2</span>"))
+        .toStdString();
+}
+
 std::string CleanPassageText(const std::string& text, const LMEcSettings::CLMStandardCopySettings* options)
 {
     auto html = QString::fromStdString(text);

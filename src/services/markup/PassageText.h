@@ -16,3 +16,9 @@ std::string CleanPassageText(const std::string& html, const LMEcSettings::CLMSta
 
 /// That of a Bible, with the user's options for copies.
 std::string CleanPassageHtml(const std::string& html);
+
+namespace lm
+{
+/// What the reader wrote has links of his own. Pasted into another text of his, they are links again.
+std::string markOwnLinks(const std::string& html);
+} // namespace lm

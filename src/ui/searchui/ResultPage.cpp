@@ -48,13 +48,15 @@ std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnota
 {
     if (hit.note) {
         const std::optional<CLMNote> note = notes.GetNote(hit.note);
-        return note ? CleanPassageText(fitLetters(note->GetText())) : std::string();
+        return note ? CleanPassageText(markOwnLinks(fitLetters(note->GetText()))) : std::string();
     }
     const CLMMemBufPtr text = book ? book->GetContent(CLMBookLocation(hit.book, hit.section), {}) : nullptr;
     if (!text)
         return {};
-    const bool isBible = book->GetInformation()->GetCategory() == ebcBibles;
-    return isBible ? CleanPassageHtml(text->ToString()) : CleanPassageText(text->ToString());
+    const int category = book->GetInformation()->GetCategory();
+    if (category == ebcBibles)
+        return CleanPassageHtml(text->ToString());
+    return CleanPassageText(category == ebcUserBooks ? markOwnLinks(text->ToString()) : text->ToString());
 }
 
 /// Verses, and notes on them, that are pasted into the reader's own text lead to their own places there, however the

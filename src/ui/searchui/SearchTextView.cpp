@@ -46,15 +46,25 @@ void CLMSearchTextView::ShowMessage(const QString& title, const QString& text)
     ShowPage(lm::makeMessagePage(title, text));
 }
 
-/// Links lead from the hit to other books.
-bool CLMSearchTextView::ShowsBible() const
+/// Links lead from the hit to other books. Notes are in none.
+static std::optional<int> findCategory(const std::string& address)
 {
-    const CLMLocationPtr place = CreateLocationFromUrl(GetURL());
+    const CLMLocationPtr place = CreateLocationFromUrl(address);
     const auto* const hit = dynamic_cast<const CLMSearchLocation*>(place.get());
     const auto* const link = dynamic_cast<const CLMBookLocation*>(place.get());
     const lm::BookId id = hit ? hit->GetBookId() : link ? link->GetBookId() : lm::BookId();
     const CLMBookPtr book = id ? LM::services().m_bookCache->GetBook(id) : nullptr;
-    return book && book->GetInformation()->GetCategory() == ebcBibles;
+    return book ? std::optional<int>(book->GetInformation()->GetCategory()) : std::nullopt;
+}
+
+bool CLMSearchTextView::ShowsBible() const
+{
+    return findCategory(GetURL()) == ebcBibles;
+}
+
+bool CLMSearchTextView::ShowsOwnText() const
+{
+    return findCategory(GetURL()).value_or(ebcUserBooks) == ebcUserBooks;
 }
 
 void CLMSearchTextView::showEvent(QShowEvent* event)

@@ -19,6 +19,7 @@ public:
 
     std::string GetDefaultAnchor() override { return m_anchor; }
     bool ShowsBible() const override;
+    bool ShowsOwnText() const override;
 
 protected:
     void VerseContextMenu(const std::string&) override { emit contextMenuRequested(QCursor::pos()); }

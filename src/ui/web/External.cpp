@@ -122,7 +122,9 @@ std::string withOwnSizes(const std::string& html)
 
 std::string CLMExternalImpl::CleanCopy(const std::string& html) const
 {
-    return ShowsBible() ? CleanPassageHtml(html) : CleanPassageText(withOwnSizes(withMarkedVerses(html)));
+    if (ShowsBible())
+        return CleanPassageHtml(html);
+    return CleanPassageText(withOwnSizes(ShowsOwnText() ? lm::markOwnLinks(html) : withMarkedVerses(html)));
 }
 
 CLMExternal::CLMExternal(CLMExternalImpl& view)

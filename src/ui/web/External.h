@@ -86,6 +86,8 @@ public:
     virtual void OnSelectionChange() {}
     /// Out of a Bible, text goes as the reader's options for copies ask.
     virtual bool ShowsBible() const { return false; }
+    /// Written by the reader, with links of his own.
+    virtual bool ShowsOwnText() const { return false; }
     /// What the reader takes out of the page, as it leaves the program.
     std::string CleanCopy(const std::string& html) const;
 

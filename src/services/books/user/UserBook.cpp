@@ -259,6 +259,8 @@ CLMUserBookItem CLMUserBook::GetItem(const CLMLocation& section) const
 QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, const QString& known, CLMUserBookItem* item)
 {
     const std::int32_t key = FindOwnSection(section);
+    if (key && m_book->GetSectionData(key) == html.toStdString())
+        return {}; // it would count as a change of the book
     QString problem = tr("Its place in the book has been deleted.");
     const auto store = [&] {
         const std::optional<std::string> stored = key ? m_book->GetSectionData(key) : std::nullopt;

@@ -784,7 +784,8 @@ private slots:
         answerDialog([](QDialog& dialog) { dialog.reject(); });
         m_program->commands().run(searchNotesCommand); // There are none, and the reader is told.
         CLMNote note({webster, 3},
-                     "<p>Happy is the man that getteth understanding, and more so he that seeks <b>wisdom</b></p>");
+                     "<p>Happy is the man that getteth <a href=\"lm://book/default/7/3\">understanding</a>, and more so "
+                     "he that seeks <b>wisdom</b></p>");
         CLMNote other({henry, 1}, "Wisdom as well");
         CLMNote later({webster, 2}, "Wisdom, written later on an earlier verse");
         QVERIFY(services().m_annotations->UpdateNote(note));
@@ -819,6 +820,7 @@ private slots:
         const auto copied = [] { return QGuiApplication::clipboard()->mimeData()->html(); };
         QTRY_VERIFY(!copied().isEmpty());
         QVERIFY2(copied().contains("data-lm-verse=\"lm://bcv/"), qPrintable(copied()));
+        QVERIFY2(copied().contains("data-lm-verse=\"lm://book/default/7/3\">understanding<"), qPrintable(copied()));
         // What was found is the note, and there he goes on.
         LM::CLMGlobalObjects::Instance().m_notes = std::make_shared<lmnotes::CNotesManager>(*services().m_annotations);
         m_program->commands().run(goToSourceCommand);
