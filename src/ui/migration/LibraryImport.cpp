@@ -507,8 +507,7 @@ private:
     {
         return !isOneWork(book, here) &&
                std::ranges::any_of(m_old.FindBooksByCategory(ebcUserBooks), [&](const BookPtr& other) {
-                   return other->BOOKID != book.BOOKID && isOneWork(*other, here) &&
-                          fingerprintOf(find(other->LOCATION)) == fingerprintOf(find(book.LOCATION));
+                   return other->BOOKID != book.BOOKID && isOneWork(*other, here);
                });
     }
 

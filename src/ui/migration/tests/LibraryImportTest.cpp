@@ -561,6 +561,12 @@ private slots:
         LMUserBook::CLMUserBookManager(hers).SetSectionData(1, "Sheet, filled in");
         QCOMPARE(import().came, std::vector<QString>{"Sermons"});
         QCOMPARE(textOf(m_library->FindBook("Sermons")->LOCATION), "Sheet, filled in");
+        // One gets the text of the other, which goes on.
+        LMUserBook::CLMUserBookManager(other.GetDatabasePath()).SetSectionData(1, "Sheet, filled in");
+        LMUserBook::CLMUserBookManager(hers).SetSectionData(1, "Sheet, filled in anew");
+        QCOMPARE(import().came.size(), 2u);
+        QCOMPARE(textOf(m_library->FindBook("Sermons")->LOCATION), "Sheet, filled in anew");
+        QCOMPARE(textOf(m_library->FindBook("Lessons")->LOCATION), "Sheet, filled in");
         QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
     }
 
