@@ -277,6 +277,8 @@ void WrittenText::join(const QString& known, const QString& theirs)
         // Others had it still, and went on there, while the reader had lost it.
         if (lm::isOtherText(m_html, former) && !lm::isOtherText(html, former))
             return html;
+        if (lm::hasLostMost(m_html, former)) // they went on in another text
+            return former;
         return ++steps > fewSteps ? QString() : lm::joinTexts(m_html, html, former);
     };
     for (const std::span<lm::TextHistory::State> states : {m_history.ahead(), m_history.before()})

@@ -889,6 +889,16 @@ void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
     restart();
     QCOMPARE(press(QKeySequence::Undo), whole);
 
+    // Somebody else may have gone on behind the letter.
+    press(QKeySequence::MoveToPreviousChar);
+    press(QKeySequence::SelectAll);
+    QVERIFY(write("b"));
+    restart();
+    stored = "<p>b, said Ann</p>";
+    m_editing->RenewText();
+    QVERIFY(settle());
+    QCOMPARE(press(QKeySequence::Undo), whole);
+
     // What he has shortened before, or taken back, stays so.
     evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement().lastElementChild)");
     press(QKeySequence::Delete);
