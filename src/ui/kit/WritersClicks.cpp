@@ -72,7 +72,8 @@ bool WritersClicks::eventFilter(QObject* receiver, QEvent* event)
 {
     if (!receiver->isWindowType())
         return false;
-    if (event->type() == QEvent::KeyPress)
+    // Pages in which one writes are asked by F24, at any moment.
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() != Qt::Key_F24)
         s_textLeft = nullptr;
     if (event->type() == QEvent::MouseButtonRelease && std::exchange(m_isLooking, false))
         writeOn();

@@ -531,6 +531,7 @@ private slots:
         CLMBookDoc* const bible = openAt("John 3:16");
         write(*bible, "Loved");
         QTest::mouseClick(m_program->windowHandle(), Qt::LeftButton, {}, QPoint(m_program->width() / 2, 3));
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_F24); // the program asks the page
         m_program->commands().run(lm::addNoteCommand);
         QTest::keyClicks(QApplication::focusWidget(), " so");
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*bible), "Loved so", patience);
