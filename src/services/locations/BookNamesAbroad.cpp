@@ -18,7 +18,7 @@ constexpr const char16_t* lists[] = {
     u"Maleachi;Matthäus;Markus;Lukas;Johannes;Apostelgeschichte;Römer;1. Korinther;2. Korinther;Galater;"
     u"Epheser;Philipper;Kolosser;1. Thessalonicher;2. Thessalonicher;1. Timotheus;2. Timotheus;Titus;"
     u"Philemon;Hebräer;Jakobus;1. Petrus;2. Petrus;1. Johannes;2. Johannes;3. Johannes;Judas;Offenbarung;"
-    u"72:Weisheit;73:Jesus Sirach;79:1. Makkabäer;80:2. Makkabäer",
+    u"72:Weisheit;79:1. Makkabäer;80:2. Makkabäer",
     u"Génesis;Éxodo;Levítico;Números;Deuteronomio;Josué;Jueces;Rut;1 Samuel;2 Samuel;1 Reyes;2 Reyes;"
     u"1 Crónicas;2 Crónicas;Esdras;Nehemías;Ester;Job;Salmos;Proverbios;Eclesiastés;"
     u"Cantares/Cantar de los Cantares;Isaías;Jeremías;Lamentaciones;Ezequiel;Daniel;Oseas;Joel;Amós;"

@@ -373,6 +373,7 @@ private slots:
         row("Offb 21", "66 21:0");
         row("Weish 3,1", "72 3:1");
         row("Jesus Sirach 40,3", "73 40:3");
+        row("Jesus 12", "");
         row("1. Makkabäer 1,1", "79 1:1");
         row("Hld 2,1", "22 2:1");
         row("Hoheslied 2,1", "22 2:1");
