@@ -273,18 +273,21 @@ void WrittenText::join(const QString& known, const QString& theirs)
     constexpr int fewSteps = 20; // each takes a long text a moment
     int steps = 0;
     const bool isOther = lm::isOtherText(html, m_html); // such as that of a backup, which adds nothing to earlier ones
-    const auto joined = [&](const QString& former) {
+    const auto joined = [&](const lm::TextHistory::State& state) {
+        const QString& former = state.html;
         // Others had it still, and went on there, while the reader had lost it.
         if (lm::isOtherText(m_html, former) && !lm::isOtherText(html, former))
             return html;
-        if (lm::hasLostMost(m_html, former)) // they went on in another text
+        // They went on in another text, and not in what he has left of this one.
+        if (!lm::isBlankText(m_html) && lm::hasLostMost(m_html, former) &&
+            (state.isOfLastSession || lm::isOtherText(former, m_html)))
             return former;
         return ++steps > fewSteps ? QString() : lm::joinTexts(m_html, html, former);
     };
     for (const std::span<lm::TextHistory::State> states : {m_history.ahead(), m_history.before()})
         for (lm::TextHistory::State& state : states | std::views::reverse)
             if (!isOther && !state.html.isEmpty())
-                state.html = joined(state.html);
+                state.html = joined(state);
     if (isOther)
         keepFormer(html);
     m_html = html;

@@ -772,6 +772,19 @@ void HtmlEditingTest::whoComesBackUndoesWhatHeDidBefore()
     QVERIFY(settle());
     QCOMPARE(html(), "<p>Base. Hers.</p>");
 
+    // Somebody else has written in what he had left.
+    stored["Job"] = "<p>Base.</p><p>A long passage that he takes out for a moment.</p>";
+    QVERIFY(show("Job"));
+    evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement().lastElementChild)");
+    QTest::keySequence(keys, QKeySequence::Delete);
+    QVERIFY(settle() && m_editing->Store());
+    stored["Job"].replace("Base.", "Base. Hers.");
+    m_editing->RenewText();
+    QVERIFY(settle());
+    m_editing->Execute("undo");
+    QVERIFY(settle());
+    QCOMPARE(html(), "<p>Base. Hers.</p><p>A long passage that he takes out for a moment.</p>");
+
     // What was pasted by mistake, and taken back at once, stays away.
     stored["Acts"] = "<p>Short.</p>";
     QVERIFY(show("Acts"));
@@ -898,6 +911,16 @@ void HtmlEditingTest::whatWentByMistakeComesBackAfterTheNextStart()
     m_editing->RenewText();
     QVERIFY(settle());
     QCOMPARE(press(QKeySequence::Undo), whole);
+
+    // Where he has left nothing, their words are a text of their own, and both stay.
+    press(QKeySequence::MoveToPreviousChar);
+    press(QKeySequence::SelectAll);
+    press(QKeySequence::Delete);
+    QVERIFY(settle() && m_editing->Store());
+    stored = "<p>said Ann</p>";
+    m_editing->RenewText();
+    QVERIFY(settle());
+    QCOMPARE(press(QKeySequence::Undo), "<p>said Ann</p>" + whole);
 
     // What he has shortened before, or taken back, stays so.
     evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement().lastElementChild)");
