@@ -157,7 +157,7 @@ void removeAnchors(QString& html)
 
 std::string lm::markOwnLinks(const std::string& html)
 {
-    static const auto link = expression("<a [^>]*?href=[\"'](lm:[^\"']*)[\"'][^>]*>(.*?)</a>");
+    static const auto link = expression("<a [^>]*?href=(?|\"(lm:[^\"]*)\"|'(lm:[^'\"]*)')[^>]*>(.*?)</a>");
     return QString::fromStdString(html)
         .replace(link, QStringLiteral("<span data-lm-verse=\"\\1\">\\2</span>"))
         .toStdString();

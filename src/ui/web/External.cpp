@@ -124,7 +124,7 @@ std::string CLMExternalImpl::CleanCopy(const std::string& html) const
 {
     if (ShowsBible())
         return CleanPassageHtml(html);
-    return CleanPassageText(withOwnSizes(ShowsOwnText() ? lm::markOwnLinks(html) : withMarkedVerses(html)));
+    return CleanPassageText(withOwnSizes(withMarkedVerses(ShowsOwnText() ? lm::markOwnLinks(html) : html)));
 }
 
 CLMExternal::CLMExternal(CLMExternalImpl& view)
