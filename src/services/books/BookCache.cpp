@@ -234,19 +234,25 @@ void CLMBookCache::FollowFile(lm::BookId id)
     const std::string path = FindFile(m_findPath(id));
     const auto isThere = [](const std::string& file) { return QFile::exists(QString::fromStdString(file)); };
     std::shared_ptr<CLMUserBook> book;
+    std::string former;
     {
         const std::lock_guard lock(m_mutex);
         const auto entry = std::ranges::find(m_books, id, &Entry::id);
-        if (entry == m_books.end() || !isThere(path))
+        if (entry == m_books.end())
             return;
         book = std::dynamic_pointer_cast<CLMUserBook>(entry->book);
-        if (book && isThere(entry->path) && book->HasFile())
-            return;
-        if (book)
+        former = entry->path;
+    }
+    // Outside the lock: another thread may be writing in it, and ask for other books.
+    if (!book || !isThere(path) || (isThere(former) && book->HasFile()))
+        return;
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto entry = std::ranges::find(m_books, book, &Entry::book);
+        if (entry != m_books.end())
             entry->path = path;
     }
-    if (book)
-        book->FollowFile(QString::fromStdString(path));
+    book->FollowFile(QString::fromStdString(path));
 }
 
 void CLMBookCache::Forget(lm::BookId id)

@@ -248,7 +248,6 @@ bool CLMLibraryScanner::Holds(const QString& file, const LMLibrary::_sBook& book
 
 void CLMLibraryScanner::FollowMovedBooks()
 {
-    RestoreHeaders();
     const QDir folder(m_folders.front());
     const QString sameName = u'/' + folder.dirName() + u'/';
     const QString noted = m_library.GetBooksFolder() + u'/';

@@ -940,7 +940,7 @@ private slots:
         beginOwnBook("books/Diary (copy)", "Former");
         QVERIFY(QFile::rename(file, file + ".replaced"));
         QVERIFY(QFile::remove(path("books/Diary/KD4.dsc")));
-        CLMLibraryScanner(*m_library, factory, CLMAppPaths()).FollowMovedBooks();
+        CLMLibraryScanner(*m_library, factory, CLMAppPaths()).RestoreHeaders();
         QCOMPARE(m_library->FindBook("Diary")->LOCATION, file);
         QCOMPARE(LMUserBook::CSummaryInfo(path("books/Diary")).GetBookName(), "Diary");
         QVERIFY(QFile::exists(file));
