@@ -142,38 +142,37 @@ void ReportTable::resizeEvent(QResizeEvent* event)
     m_fitTimer.start();
 }
 
-/// Who comes by the keys is in a row; Qt leaves it unmarked, and a table of one row knows no way to mark it.
+/// Who comes by the keys is in a row; Qt leaves it unmarked, and a table of one row knows no way to mark it. Who came
+/// while it was empty is in none.
 void ReportTable::focusInEvent(QFocusEvent* event)
 {
     QTreeView::focusInEvent(event);
     if (event->reason() != Qt::MouseFocusReason && !selectionModel()->hasSelection())
-        setCurrentIndex(currentIndex());
+        setCurrentIndex(currentIndex().isValid() ? currentIndex() : model()->index(0, 0));
 }
 
 void ReportTable::keyPressEvent(QKeyEvent* event)
 {
-    // From nowhere, "End" would lead to the first row.
-    if (!currentIndex().isValid())
-        selectionModel()->setCurrentIndex(model()->index(0, 0), QItemSelectionModel::NoUpdate);
     const QPersistentModelIndex before = currentIndex();
     QTreeView::keyPressEvent(event);
     if (currentIndex().isValid() && currentIndex().row() != before.row())
         emit rowChosen(currentData());
 }
 
-/// In the first column that knows the letter: names may stand behind a time, or a title that all rows have.
+/// In the first column that knows what was typed: names may stand behind a time, or a title that all rows have.
 void ReportTable::keyboardSearch(const QString& typed)
 {
+    const bool isBegun = m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(QApplication::keyboardInputInterval());
+    m_typed = isBegun ? m_typed + typed : typed;
+    m_sinceLetter.start();
     const auto knows = [&](int column) {
         const QModelIndex first = model()->index(0, column);
-        return !model()->match(first, Qt::DisplayRole, typed, 1, Qt::MatchStartsWith | Qt::MatchWrap).isEmpty();
+        return !model()->match(first, Qt::DisplayRole, m_typed, 1, Qt::MatchStartsWith | Qt::MatchWrap).isEmpty();
     };
     const auto columns = std::views::iota(0, model()->columnCount());
     const auto column = std::ranges::find_if(columns, knows);
-    const bool isBegun = m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(QApplication::keyboardInputInterval());
-    if (!isBegun && column != columns.end() && currentIndex().isValid())
+    if (column != columns.end() && currentIndex().isValid())
         selectionModel()->setCurrentIndex(currentIndex().siblingAtColumn(*column), QItemSelectionModel::NoUpdate);
-    m_sinceLetter.start();
     QTreeView::keyboardSearch(typed);
 }
 

@@ -55,6 +55,7 @@ private:
     /// Widths that nobody chose; nothing until there are rows to fit the columns to.
     std::optional<QList<int>> m_fitted;
     QTimer m_fitTimer;
+    QString m_typed; ///< letter by letter
     QElapsedTimer m_sinceLetter;
 };
 

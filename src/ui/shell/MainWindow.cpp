@@ -277,7 +277,7 @@ void MainWindow::addPane(ToolPane pane)
                                 const bool isInRibbon = menuWidget() && menuWidget()->isAncestorOf(focusWidget());
                                 // With no window open, the program has led him there, and he may not know it. And who
                                 // has looked something up there wants to do so again.
-                                const bool isThere = m_focus->isIn(*dock) && !dock->wasUsed() &&
+                                const bool isThere = !dock->wasUsed() && m_focus->isIn(*dock) &&
                                                      (isInRibbon || !m_documents.all().empty());
                                 // By keys he has no other way there.
                                 const bool isMeant = wasOpen && TypedAhead::isByKeys() && findChoice(*dock) && !isThere;

@@ -99,9 +99,13 @@ private slots:
     void lettersFindRowsOfATableByWhateverColumnHasThem()
     {
         ReportTable table({QStringLiteral("Book"), QStringLiteral("Name")});
-        for (const char* const name : {"Rest", "Vine jn", "Vine ps", "Vine rom", "Grace"})
-            table.addRow({"King James", name}, name);
         table.show();
+        QFocusEvent byKeys(QEvent::FocusIn, Qt::TabFocusReason);
+        QApplication::sendEvent(&table, &byKeys); // still empty
+        for (const char* const name : {"Rest", "Vine jn", "Vine ps", "Vine rom", "Grace"})
+            table.addRow({"Vulgate", name}, name);
+        QApplication::sendEvent(&table, &byKeys);
+        QCOMPARE(table.currentData(), "Rest");
         QTest::keyClick(&table, Qt::Key_End);
         QCOMPARE(table.currentData(), "Grace");
         QTest::keyClicks(&table, "vine r");
