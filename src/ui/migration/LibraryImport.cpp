@@ -311,12 +311,16 @@ public:
     bool isUnwanted(_sBook book)
     {
         // Of an own book, the number that it has here may differ from one import to the next; its folder lies there
-        // still.
+        // still. What was written in the other library since then is new to him.
         const auto isRemovedCopy = [&](const QString& folder) {
             const LMUserBook::CSummaryInfo header(folder);
             const BookPtr removed =
                 header.GetOriginalNumber() == book.BOOKID ? m_library.FindUnwantedBook(header.GetBookId()) : nullptr;
-            return removed && removed->BOOKID == header.GetBookId() && nameOf(*removed) == nameOf(book);
+            if (!removed || removed->BOOKID != header.GetBookId() || nameOf(*removed) != nameOf(book))
+                return false;
+            _sBook copy = *removed;
+            copy.LOCATION = header.GetDatabasePath();
+            return comparison(book, find(book.LOCATION))(copy);
         };
         if (book.CATEGORY == ebcUserBooks && !m_isAskedFor &&
             std::ranges::any_of(findOwnBooks(m_paths.GetBooksFolder()), isRemovedCopy))

@@ -931,6 +931,11 @@ private slots:
             QVERIFY2(part.problems.back().contains("The one I love; Feed; Sermons"), qPrintable(part.problems.back()));
             QCOMPARE(m_library->GetBooks().size(), 1u);
         }
+        // What was written there since then is new to him.
+        LMUserBook::CLMUserBookManager(file).SetSectionData(1, "of this week");
+        QCOMPARE(import().came, std::vector<QString>{importedSermons()});
+        QCOMPARE(textOf(m_library->FindBook(importedSermons())->LOCATION), "of this week");
+        m_library->DeleteBook(m_library->FindBook(importedSermons())->PKID);
         // This very book is asked for.
         QCOMPARE(lm::importLibrary(path("disk/shared/books/own"), *m_library, *m_factory, {}, m_all).came.size(), 1u);
 
