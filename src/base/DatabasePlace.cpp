@@ -1,6 +1,5 @@
 #include "base/DatabasePlace.h"
 
-#include "base/Drive.h"
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
 
@@ -37,13 +36,20 @@ QString replaced(const QString& path)
     return lm::followLinks(path) + QStringLiteral(".replaced");
 }
 
+/// Without links. The folder may have been deleted with all that it holds.
+QString findFolder(const QFileInfo& folder)
+{
+    if (folder.exists() || folder.isRoot())
+        return folder.canonicalFilePath();
+    return findFolder(QFileInfo(folder.path())) + u'/' + folder.fileName();
+}
+
 /// The file that lay at the path while this program has it open and no other name leads to it; -1 when there is none.
 int findRemoved(const QString& path)
 {
     const QFileInfo place(path);
-    // The folder of the user's data may have been deleted with all that it holds.
-    const QString former = lm::isDriveAway(path) ? place.path() : place.dir().canonicalPath();
-    const QByteArray removed = QFile::encodeName(former + u'/' + place.fileName()) + " (deleted)";
+    const QByteArray removed =
+        QFile::encodeName(findFolder(QFileInfo(place.path())) + u'/' + place.fileName()) + " (deleted)";
     // Only their names: others may lie on a drive that sleeps.
     for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
         std::array<char, PATH_MAX> target{};
@@ -124,7 +130,8 @@ bool lm::isConnectionDead(sqlite3x::sqlite3_connection& database, const std::exc
 
 void lm::keepReplacedFile(const sqlite3x::sqlite3_connection& database)
 {
-    if (hasMoved(database))
+    // What can only be read is a copy in a folder that goes with it.
+    if (hasMoved(database) && sqlite3_db_readonly(database.handle(), "main") == 0)
         keepReplacedFile(QString::fromUtf8(sqlite3_db_filename(database.handle(), "main")));
 }
 
@@ -135,8 +142,7 @@ bool lm::keepReplacedFile(const QString& path)
     if (bytes.isEmpty())
         return false;
     try {
-        if (lm::isDriveAway(path)) // no, the file was deleted there
-            QDir().mkpath(QFileInfo(path).path());
+        QDir().mkpath(QFileInfo(path).path());
         // Each of several that have it open comes here. What was put back isn't lost.
         const auto has = [&bytes](const QString& file) { return QFile::exists(file) && readFile(file) == bytes; };
         if (!has(path) && !has(replaced(path)))

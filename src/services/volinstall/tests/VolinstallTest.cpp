@@ -938,8 +938,10 @@ private slots:
         const QString file = beginOwnBook("books/Diary", "Diary").GetDatabasePath();
         CLMVolinstall(*m_library, factory, path("books")).InstallBook(file);
         beginOwnBook("books/Diary (copy)", "Former");
-        QVERIFY(QFile::rename(file, file + ".replaced"));
-        QVERIFY(QFile::remove(path("books/Diary/KD4.dsc")));
+        {
+            const LMUserBook::CLMUserBookManager open(file);
+            QVERIFY(QDir(path("books/Diary")).removeRecursively());
+        }
         CLMLibraryScanner(*m_library, factory, CLMAppPaths()).RestoreHeaders();
         QCOMPARE(m_library->FindBook("Diary")->LOCATION, file);
         QCOMPARE(LMUserBook::CSummaryInfo(path("books/Diary")).GetBookName(), "Diary");
