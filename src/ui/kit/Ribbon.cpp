@@ -556,6 +556,8 @@ void Ribbon::fitTabs()
     m_tabs->setProperty("areClose", areClose);
     m_tabs->style()->unpolish(m_tabs);
     m_tabs->style()->polish(m_tabs);
+    QEvent anew(QEvent::StyleChange); // or they keep the room that they had
+    QApplication::sendEvent(m_tabs, &anew);
 }
 
 bool Ribbon::event(QEvent* event)
