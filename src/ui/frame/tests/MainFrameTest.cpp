@@ -639,7 +639,7 @@ private slots:
         OpenWorkbook(m_frame.get(), workbook.path);
         auto* const dialog = m_frame->findChild<CLMWorkbookDialog*>();
         QMenu* const windows = m_frame->commands().action(windowListCommand)->menu();
-        m_frame->findChild<Ribbon*>()->setCurrentTab(1); // has the button
+        m_frame->findChild<Ribbon*>()->setCurrentTab(1);          // has the button
         m_frame->commands().action(windowListCommand)->trigger(); // as by a key of one's own
         QTest::qWait(50);
         QVERIFY(windows->isVisible());
