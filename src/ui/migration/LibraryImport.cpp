@@ -667,7 +667,7 @@ private:
 
 /// Links of the reader's own texts to pictures, sounds and the like name files that lie anywhere on his disk.
 QStringList findMissingFiles(const _sBook& ownBook)
-{
+try {
     static const QRegularExpression link(QStringLiteral("lm://(?:media|file)/[^\"'<>\\s]*"));
     const LMUserBook::CLMUserBookManager book(ownBook.LOCATION);
     QStringList missing;
@@ -683,6 +683,8 @@ QStringList findMissingFiles(const _sBook& ownBook)
     }
     missing.removeDuplicates();
     return missing;
+} catch (const std::exception&) { // the book itself came, and its damage is told elsewhere
+    return {};
 }
 
 /// Those that the library doesn't know.
@@ -709,8 +711,7 @@ QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& fo
         if (QDir(catalogue).entryList({QStringLiteral("*.zid"), QStringLiteral("*.lm")}, QDir::Files).isEmpty())
             return {};
         return tr("%1 has no catalogue, so only your own books came from there. If others are missing, copy their "
-                  "files "
-                  "into your books folder, %2, and choose \"Re-scan library folder\" in the menu of \"Bibles\".")
+                  "files into your books folder, %2, and choose \"Re-scan library folder\" in the menu of \"Bibles\".")
             .arg(catalogue, paths.GetBooksFolder());
     }
     const QString copy = folder + QStringLiteral("/lib.db3");
