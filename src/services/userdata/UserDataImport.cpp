@@ -472,6 +472,32 @@ std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database, std::ma
     return found;
 }
 
+/// Of an item that was deleted there, a book knows only there that its key isn't to be given again. So its notes wait,
+/// and don't come to the next item that is written here.
+void leaveDeletedItems(sqlite3_connection& database, const std::vector<CLMBookPtr>& ownBooks)
+{
+    const auto isGone = [&ownBooks](std::int32_t number, std::int32_t section) {
+        const auto book = std::ranges::find(
+            ownBooks, BookId(number), [](const CLMBookPtr& own) { return own->GetInformation()->GetBookId(); });
+        return book != ownBooks.end() && (*book)->GetStructure()->GetTitle(section).isEmpty();
+    };
+    std::vector<std::pair<std::int32_t, std::int32_t>> gone;
+    {
+        sqlite3_statement items(database, "select BOOKID, SECTIONKEY from old.NOTES where SECTIONKEY > 0 union "
+                                          "select BOOKID, SECTIONKEY from old.BOOKMARKS where SECTIONKEY > 0");
+        for (sqlite3_cursor row = items.execute_reader(); row.read();)
+            if (isGone(row.get_int(0), row.get_int(1)))
+                gone.emplace_back(row.get_int(0), row.get_int(1));
+    }
+    for (const auto& [book, section] : gone) {
+        changeRows(database,
+                   "update old.NOTES set SECTIONKEY = -1, MADEKEY = iif(MADEIN = '', SECTIONKEY, MADEKEY), "
+                   "MADEIN = iif(MADEIN = '', ?3, MADEIN) where BOOKID = ?1 and SECTIONKEY = ?2",
+                   book, section, ownBook);
+        changeRows(database, "delete from old.BOOKMARKS where BOOKID = ? and SECTIONKEY = ?", book, section);
+    }
+}
+
 /// Empty for a file whose notes come for the first time.
 std::string findLastTaken(sqlite3_connection& database, const std::string& source)
 {
@@ -517,6 +543,7 @@ QString mergeUserData(const QString& other, const QString& userData, MergedUserD
         std::map<std::int32_t, std::int32_t> numbersHere = numbers;
         const std::vector<std::int32_t> foreignBooks = findForeignBooks(database, numbersHere, books.own);
         renumber(database, numbersHere, books);
+        leaveDeletedItems(database, books.own);
         // Else each is compared with all others of its book.
         database.run_script("create index main.NOTES_ABOUT on NOTES (SUBJECT);"
                             "create index main.NOTES_ORIGIN on NOTES (BOOKID, MADEIN, MADEKEY);"

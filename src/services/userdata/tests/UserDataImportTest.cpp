@@ -675,6 +675,26 @@ private slots:
         QCOMPARE(m_store.GetNotesInRange(book, 1, 1).size(), 1u);
     }
 
+    /// He has written in her book, and deleted that again with a note on it. Her next item has the same key.
+    void notesOnADeletedItemStandAtNoOther()
+    {
+        const OwnBook::Items hers{{1, {"Psalm 8", "O LORD our Lord"}}};
+        OwnBook::Items later = hers;
+        later[2] = {"Psalm 100", "Make a joyful noise"};
+        const OwnBook now(later);
+        const BookId book = OwnBook(hers).GetInformation()->GetBookId();
+        CLMAnnotationStore old;
+        QVERIFY(old.Open(other()));
+        CLMNote note(CLMBookLocation(book, 2), "<p>Golden calf</p>");
+        QVERIFY(old.UpdateNote(note));
+        lm::MergedUserData merged;
+        const lm::BooksHere books{.own = {std::make_shared<OwnBook>(hers)}};
+        QCOMPARE(lm::mergeUserData(other(), own(), merged, {{book, book}}, books), QString());
+        lm::followOwnBook(m_store, now);
+        QCOMPARE(m_store.GetNotesInRange(book, -1, 10).size(), 1u);
+        QCOMPARE(m_store.GetNotesInRange(book, 2, 2).size(), 0u);
+    }
+
     /// She sends her notes, gives an item another name, and sends the book; then her notes once more.
     void notesFindAnItemThatWasRenamed()
     {
