@@ -33,15 +33,12 @@ public:
         case SearchKind::References:
             return m_finder.LimitToRange(
                 m_finder.FindReferences(m_request.GetReferences(), help.map, help.translation));
-        case SearchKind::Phrase:
-        case SearchKind::GreekPhrase:
-            return findPhrase(m_request.GetExpression());
         case SearchKind::BookPhrase:
             if (auto hits = m_finder.FindPhrase({{m_request.GetSearchString()}}))
                 return std::move(*hits);
             return evaluate(m_request.GetExpression());
         default:
-            return evaluate(m_request.GetExpression());
+            return m_request.IsPhrase() ? findPhrase(m_request.GetExpression()) : evaluate(m_request.GetExpression());
         }
     }
 

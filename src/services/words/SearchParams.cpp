@@ -46,6 +46,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
     m_expression.clear();
     m_references.clear();
     m_scope.clear();
+    m_isPhrase = false;
     numbering.clear();
     const auto note = [&](const QString& text, const std::vector<BCVRange>& passages) {
         if (hasOtherBooks(text, passages, map))
@@ -67,11 +68,18 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
         for (const BCVRange& passage : *references) // as links in books count
             std::ranges::copy(map.InTranslation(passage, CLMBookMap::allBooks), std::back_inserter(m_references));
     } else {
-        const QueryModes modes{.greek = kind == SearchKind::Greek || kind == SearchKind::GreekPhrase,
-                               .lemma = lemma,
-                               .phrase = kind == SearchKind::Phrase || kind == SearchKind::GreekPhrase,
-                               .titles = kind == SearchKind::Subject};
-        if (const SearchError error = ParseSearchExpression(m_query, modes, m_expression); error != SearchError::None)
+        m_isPhrase = kind == SearchKind::Phrase || kind == SearchKind::GreekPhrase;
+        QueryModes modes{.greek = kind == SearchKind::Greek || kind == SearchKind::GreekPhrase,
+                         .lemma = lemma,
+                         .phrase = m_isPhrase,
+                         .titles = kind == SearchKind::Subject};
+        SearchError error = ParseSearchExpression(m_query, modes, m_expression);
+        if (m_isPhrase && error == SearchError::InvalidWord) {
+            modes.phrase = false;
+            m_isPhrase = ParseSearchExpression(m_query, modes, m_expression) != SearchError::None;
+            error = m_isPhrase ? error : SearchError::None;
+        }
+        if (error != SearchError::None)
             return error;
     }
 

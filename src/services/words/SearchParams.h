@@ -56,6 +56,8 @@ public:
 
     /// Reads the query and the range, whose verses are counted as in the translation.
     SearchError Prepare(const CLMBookMap& map, const std::string& translation);
+    /// Words that stand side by side. "Phrase" stays chosen for days: who writes AND, OR or brackets means these.
+    bool IsPhrase() const { return m_isPhrase; }
     /// What Prepare() found: an expression, or for a search for references the passages. A whole book or chapter stays
     /// one, since Bibles have more or fewer verses in it.
     const CLMSearchExpression& GetExpression() const { return m_expression; }
@@ -86,6 +88,7 @@ public:
 
 private:
     QString m_query;
+    bool m_isPhrase = false;
     CLMSearchExpression m_expression;
     std::vector<BCVRange> m_references;
     std::vector<BCVRange> m_scope;

@@ -54,6 +54,7 @@ CLMHistoryPane::CLMHistoryPane(CLMHistoryManager& history)
     , m_history(history)
 {
     setSelectionMode(SingleSelection);
+    setNewestLast();
     remember(QStringLiteral("history"));
     connect(&history, &CLMHistoryManager::eventAdded, this, &CLMHistoryPane::AddEventRow);
     connect(&history, &CLMHistoryManager::eventAdded, this, &CLMHistoryPane::scrollToBottom, Qt::QueuedConnection);

@@ -146,9 +146,11 @@ void ReportTable::resizeEvent(QResizeEvent* event)
 /// while it was empty is in none.
 void ReportTable::focusInEvent(QFocusEvent* event)
 {
+    const QPersistentModelIndex before = currentIndex();
     QTreeView::focusInEvent(event);
+    const int first = isNewestLast() ? model()->rowCount() - 1 : 0;
     if (event->reason() != Qt::MouseFocusReason && !selectionModel()->hasSelection())
-        setCurrentIndex(currentIndex().isValid() ? currentIndex() : model()->index(0, 0));
+        setCurrentIndex(before.isValid() ? QModelIndex(before) : model()->index(first, 0));
 }
 
 void ReportTable::keyPressEvent(QKeyEvent* event)
@@ -159,12 +161,36 @@ void ReportTable::keyPressEvent(QKeyEvent* event)
         emit rowChosen(currentData());
 }
 
+bool ReportTable::isNewestLast() const
+{
+    return m_isNewestLast && header()->sortIndicatorSection() < 0;
+}
+
+/// The same letter again leads to the one before.
+void ReportTable::findNewest()
+{
+    const auto find = [this](const QString& start, int before) {
+        for (int column = 0; column < model()->columnCount(); ++column)
+            for (int row = before - 1; row >= 0; --row)
+                if (model()->index(row, column).data().toString().startsWith(start, Qt::CaseInsensitive))
+                    return model()->index(row, column);
+        return QModelIndex();
+    };
+    QModelIndex found = find(m_typed, model()->rowCount());
+    if (!found.isValid() && m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size())
+        found = find(m_typed.first(1), currentIndex().row());
+    if (found.isValid())
+        setCurrentIndex(found);
+}
+
 /// In the first column that knows what was typed: names may stand behind a time, or a title that all rows have.
 void ReportTable::keyboardSearch(const QString& typed)
 {
     const bool isBegun = m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(QApplication::keyboardInputInterval());
     m_typed = isBegun ? m_typed + typed : typed;
     m_sinceLetter.start();
+    if (isNewestLast())
+        return findNewest();
     const auto knows = [&](int column) {
         const QModelIndex first = model()->index(0, column);
         return !model()->match(first, Qt::DisplayRole, m_typed, 1, Qt::MatchStartsWith | Qt::MatchWrap).isEmpty();

@@ -27,6 +27,8 @@ public:
     /// Says what comes here, as long as there are no rows.
     void setEmptyText(const QString& text) { m_emptyText = text; }
     const QString& emptyText() const { return m_emptyText; }
+    /// Rows come at its end, and there whoever comes by the keys begins, and letters look first.
+    void setNewestLast() { m_isNewestLast = true; }
     /// Null when no row is selected.
     QVariant currentData() const;
     static QVariant dataOf(const QModelIndex& index);
@@ -46,6 +48,8 @@ protected:
     bool viewportEvent(QEvent* event) override;
 
 private:
+    bool isNewestLast() const;
+    void findNewest();
     void fitColumns();
 
     QStandardItemModel* m_rows;
@@ -55,6 +59,7 @@ private:
     /// Widths that nobody chose; nothing until there are rows to fit the columns to.
     std::optional<QList<int>> m_fitted;
     QTimer m_fitTimer;
+    bool m_isNewestLast = false;
     QString m_typed; ///< letter by letter
     QElapsedTimer m_sinceLetter;
 };

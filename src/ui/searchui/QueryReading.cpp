@@ -114,22 +114,26 @@ QString nameOf(const std::vector<BCVRange>& passages, const QString& typed)
                : QString::fromStdString(FormatBCVRanges(*LM::services().m_bookMap, passages));
 }
 
+bool isGreek(const CLMSearchParams& request)
+{
+    return request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase;
+}
+
 QString readOutWords(const CLMSearchParams& request)
 {
     const CLMSearchExpression& expression = request.GetExpression();
-    switch (request.kind) {
-    case SearchKind::References:
-        return request.GetReferences().empty()
-                   ? QString()
-                   : tr("%1 and what refers to it").arg(nameOf(request.GetReferences(), request.GetSearchString()));
-    case SearchKind::Phrase:
-    case SearchKind::GreekPhrase: {
+    if (request.IsPhrase()) {
         QStringList words;
         std::ranges::transform(expression, std::back_inserter(words), wordOf);
         const QString text = words.size() > 1 ? tr("\"%1\" in a row").arg(words.join(u' ')) : words.join(u' ');
         const bool isOfLemmas = !expression.empty() && expression.front().kind == Kind::GreekLemma;
         return isOfLemmas ? (words.size() > 1 ? tr("lemmas %1") : tr("lemma %1")).arg(text) : text;
     }
+    switch (request.kind) {
+    case SearchKind::References:
+        return request.GetReferences().empty()
+                   ? QString()
+                   : tr("%1 and what refers to it").arg(nameOf(request.GetReferences(), request.GetSearchString()));
     case SearchKind::Titles:
         return expression.empty() ? QString() : tr("titles with %1").arg(readOut(expression));
     default:
@@ -140,9 +144,8 @@ QString readOutWords(const CLMSearchParams& request)
 /// Empty for the whole Bible, and where there is no other text.
 QString readOutRange(const CLMSearchParams& request)
 {
-    const bool isGreek = request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase;
     if (request.range.isEmpty() || request.range == QLatin1String(wholeBible) ||
-        (isGreek && request.range == QLatin1String(newTestament)))
+        (isGreek(request) && request.range == QLatin1String(newTestament)))
         return {};
     if (request.range == QLatin1String(oldTestament))
         return tr("in the Old Testament");
@@ -168,8 +171,7 @@ QStringList readOutWishes(const CLMSearchParams& request)
         if (isAsked)
             wishes += text;
     };
-    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
-    if (request.GetExpression().size() > 1 && !isPhrase) { // a phrase doesn't go on in the next verse
+    if (request.GetExpression().size() > 1 && !request.IsPhrase()) { // a phrase doesn't go on in the next verse
         add(request.proximity == SearchProximity::Chapter, tr("anywhere in a chapter"));
         add(request.proximity == SearchProximity::Book, tr("anywhere in a book"));
     }
@@ -294,7 +296,6 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
         return tr(
             "This was looked for only in the words of Jesus, and not all Bibles mark them. To look further, search "
             "without \"Jesus Words\".");
-    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
     const LMLibrary::BookPtr testament = FindTaggedGreekNewTestament(library);
     if (testament && request.books == std::vector{BookId(testament->BOOKID)} &&
         (request.kind == SearchKind::Text || request.kind == SearchKind::Phrase)) {
@@ -306,7 +307,7 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
                 !greek.isEmpty())
                 return tr("Greek words are written with Greek letters: %1").arg(greek);
     }
-    if (request.kind == SearchKind::Greek || request.kind == SearchKind::GreekPhrase) {
+    if (isGreek(request)) {
         const CLMBookPtr book = testament ? books.GetBook(BookId(testament->BOOKID)) : nullptr;
         const auto words = book ? book->GetWordList() : nullptr;
         const auto find = [&](Kind kind, int these, int those) {
@@ -323,7 +324,7 @@ QString adviseAfter(const CLMSearchParams& request, LMLibrary::CLibrary& library
     }
     if (request.GetSearchString().endsWith(u'?') && hasSign(request.GetExpression(), u'?'))
         return tr("The question mark stood for one more letter. If it only ends a question, search without it.");
-    if (isPhrase && request.GetExpression().size() > 1)
+    if (request.IsPhrase() && request.GetExpression().size() > 1)
         return tr("The words were looked for as a phrase, one right behind the other in the same verse or article. To "
                   "find them in any order, write AND between them, and don't search for a phrase.");
     static const QRegularExpression foreignLetter("[^\\x00-\\x7F]");
@@ -393,7 +394,7 @@ QString readOutPlace(const CLMSearchParams& typed, LMLibrary::CLibrary& library)
         places.prepend(tr("in all its forms"));
     if (request.kind == SearchKind::Titles)
         places.prepend(tr("in titles"));
-    if (request.kind == SearchKind::GreekPhrase && request.GetExpression().size() > 1) // usually any of them will do
+    if (isGreek(request) && request.IsPhrase() && request.GetExpression().size() > 1) // usually any of them will do
         places.prepend(tr("in a row"));
     places += readOutWishes(request);
     places.removeAll(QString());

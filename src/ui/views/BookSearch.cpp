@@ -49,27 +49,11 @@ QString ExplainSearchError(SearchError error, const CLMSearchParams& request)
     return GetSearchErrorText(error).section(u'\n', 0, 0) + u' ' + adviceFor(error);
 }
 
-/// "Phrase" stays chosen for days. Who writes AND, OR or brackets means these.
-static SearchError prepare(CLMSearchParams& request, const std::string& numbering)
-{
-    const CLMBookMap& map = *LM::services().m_bookMap;
-    const SearchError error = request.Prepare(map, numbering);
-    const bool isPhrase = request.kind == SearchKind::Phrase || request.kind == SearchKind::GreekPhrase;
-    if (error != SearchError::InvalidWord || !isPhrase)
-        return error;
-    CLMSearchParams expression = request;
-    expression.kind = request.kind == SearchKind::Phrase ? SearchKind::Text : SearchKind::Greek;
-    if (expression.Prepare(map, numbering) != SearchError::None)
-        return error;
-    request = std::move(expression);
-    return SearchError::None;
-}
-
 SearchError PrepareSearch(CLMSearchParams& request)
 {
     const LM::CLMGlobalObjects& services = LM::services();
     if (const std::string numbering = request.numbering; !numbering.empty()) // it was asked before
-        return prepare(request, numbering);
+        return request.Prepare(*services.m_bookMap, numbering);
     std::string numbering = GetReadersNumbering();
     std::vector<std::string> searched;
     for (const BookId id : request.books)
@@ -78,7 +62,7 @@ SearchError PrepareSearch(CLMSearchParams& request)
             searched.push_back(book->TRANSLATION.toStdString());
     if (!searched.empty() && !std::ranges::count(searched, numbering))
         numbering = searched.front();
-    return prepare(request, numbering);
+    return request.Prepare(*services.m_bookMap, numbering);
 }
 
 bool SearchBooks(CLMSearchParams request, const QString& query)

@@ -110,6 +110,18 @@ private slots:
         QCOMPARE(table.currentData(), "Grace");
         QTest::keyClicks(&table, "vine r");
         QCOMPARE(table.currentData(), "Vine rom");
+
+        ReportTable history({QStringLiteral("Address")});
+        history.setNewestLast();
+        for (const char* const name : {"John 10:11", "John 3:16", "John 15:5", "Psalm 80:8"})
+            history.addRow({name}, name);
+        history.show();
+        QApplication::sendEvent(&history, &byKeys);
+        QCOMPARE(history.currentData(), "Psalm 80:8");
+        QTest::keyClicks(&history, "john");
+        QCOMPARE(history.currentData(), "John 15:5");
+        QTest::keyClicks(&history, " 3");
+        QCOMPARE(history.currentData(), "John 3:16");
     }
 
     void aTreeTellsWhatTheReaderChose()

@@ -266,6 +266,8 @@ private slots:
         QVERIFY(adviseAfter(request, *services.m_library, *services.m_bookCache).contains("find λαβών as it stands"));
         request.AdjustDiacritics("λαμβάνω AND λόγος");
         QCOMPARE(PrepareSearch(request), SearchError::None);
+        QVERIFY(!request.IsPhrase());
+        QCOMPARE(request.kind, SearchKind::GreekPhrase);
         request.lemma = false;
         request.kind = SearchKind::Phrase;
         request.AdjustDiacritics("Who is my neighbour?");
