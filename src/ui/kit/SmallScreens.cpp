@@ -9,6 +9,9 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QStyle>
+
+#include <utility>
 
 namespace lm
 {
@@ -67,11 +70,24 @@ void fitScreen(QMenu& menu)
 
 } // namespace
 
+/// Where an entry ends at the wrong pixel, the arrow below it moves nothing, however long the mouse rests there.
+void SmallScreens::keepScrolling(QMenu& menu)
+{
+    const QRect last = menu.actionGeometry(menu.actions().value(menu.actions().size() - 1));
+    const int arrow = menu.style()->pixelMetric(QStyle::PM_MenuScrollerHeight, nullptr, &menu);
+    const bool isAtArrow = menu.mapFromGlobal(QCursor::pos()).y() >= menu.height() - arrow;
+    const QPoint before = std::exchange(m_lastEntry, last.topLeft());
+    if (isAtArrow && last.top() >= menu.height() - arrow && before == m_lastEntry)
+        menu.resize(menu.width(), menu.height() - 1);
+}
+
 bool SmallScreens::eventFilter(QObject* object, QEvent* event)
 {
     if (auto* const menu = qobject_cast<QMenu*>(object)) {
         if (event->type() == QEvent::Resize && menu->isVisible())
             fitScreen(*menu);
+        if (event->type() == QEvent::Timer)
+            keepScrolling(*menu);
         return false;
     }
     auto& dialog = static_cast<QDialog&>(*object);

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <QObject>
+#include <QPoint>
+
+class QMenu;
 
 namespace lm
 {
@@ -14,6 +17,11 @@ public:
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    void keepScrolling(QMenu& menu);
+
+    QPoint m_lastEntry; ///< of the menu whose arrow was asked last
 };
 
 } // namespace lm
