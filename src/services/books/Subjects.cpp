@@ -177,10 +177,17 @@ std::string passageOf(const CLMBook& book, const BCVRange& passage)
     const BookId id = book.GetInformation()->GetBookId();
     const std::string text = content ? NameBookInLinks(content->ToString(), id) : std::string();
     std::int32_t section = structure->FindKey(CLMBookReference(passage.start), true).value_or(0);
+    bool isFirst = true;
     const auto find = [&](std::string_view anchor) {
         const std::string name(valueIn(anchor, "name="));
         const std::string key = name == "SyncTree" ? std::string(valueIn(anchor, "id=")) : name;
         const std::optional<std::int32_t> found = structure->ParseAnchor(key, section);
+        // The verse may begin in the chapter before, where other Bibles have it in this one.
+        const auto before = std::exchange(isFirst, false)
+                                ? structure->ParseAnchor(key, structure->GetPageRange(section).first - 1)
+                                : std::nullopt;
+        if (found && before && section - *before < std::abs(*found - section))
+            return before;
         // Some books count anew in each chapter.
         return found && *found < section ? structure->ParseAnchor(key, structure->GetPageRange(section).last + 1)
                                          : found;

@@ -23,6 +23,29 @@ public:
     }
 };
 
+/// Its chapters have 18 verses, which it counts anew in each. It has the first one of Revelation 13 in chapter 12.
+class Chapters : public BookStandIn, public CLMBookStructure
+{
+public:
+    CLMMemBufPtr GetRangeContent(const BCVRange&) const override
+    {
+        return std::make_shared<CLMMemBuf>("<a name=\"18\"></a>And I stood<a name=\"1\"></a>and saw");
+    }
+    std::shared_ptr<CLMBookStructure> GetStructure() const override { return std::make_shared<Chapters>(); }
+    std::optional<std::int32_t> FindKey(const CLMBookReference& place, bool) const override
+    {
+        return (place.GetRange().start.c - 1) * 18 + place.GetRange().start.v;
+    }
+    KeyRange GetPageRange(std::int32_t key) const override
+    {
+        return {(key - 1) / 18 * 18 + 1, (key - 1) / 18 * 18 + 18};
+    }
+    std::optional<std::int32_t> ParseAnchor(const std::string& anchor, std::int32_t keyOfPage) const override
+    {
+        return (keyOfPage - 1) / 18 * 18 + std::stoi(anchor);
+    }
+};
+
 class SubjectsTest : public QObject
 {
     Q_OBJECT
@@ -53,6 +76,13 @@ private slots:
         const int key = shown.isValid() ? shown.dayOfYear() : 400;
         QCOMPARE(lm::isLeftForToday(Days(category), key, left), isForToday);
         QVERIFY(!lm::isLeftForToday(Days(category, SyncType::Verse), key, left));
+    }
+
+    void aPassageThatBeginsInTheChapterBeforeKnowsItsVerses()
+    {
+        const std::string text = lm::passageOf(Chapters(), {{66, 13, 1}, {66, 13, 1}});
+        const std::size_t first = text.find("0/216/"), second = text.find("0/217/");
+        QVERIFY2(first < second && second != text.npos, text.c_str());
     }
 };
 
