@@ -120,9 +120,34 @@ QString textOf(const Pieces& pieces, int from, int to)
     return from < to ? QString(pieces[from].data(), pieces[to - 1].end() - pieces[from].begin()) : QString();
 }
 
-/// Of words that one has taken out, or written anew, only what the other has added to them stays.
-QString joinChanges(const QString& before, const QString& their, const QString& my)
+/// Between two pieces that both have kept.
+struct Change {
+    QString text;
+    QString added; ///< without what stood there
+};
+
+Change changeOf(const Pieces& now, int from, int to, const std::vector<bool>& areAdded)
 {
+    Change change{textOf(now, from, to), {}};
+    for (int i = from; i < to; ++i)
+        if (areAdded[i])
+            change.added += now[i];
+    return change;
+}
+
+std::vector<bool> findAdded(const Pieces& now, const std::vector<int>& places)
+{
+    std::vector<bool> areAdded(now.size(), true);
+    for (const int place : places)
+        if (place >= 0)
+            areAdded[place] = false;
+    return areAdded;
+}
+
+/// Of words that one has taken out, or written anew, only what the other has added to them stays.
+QString joinChanges(const QString& before, const Change& theirs, const Change& mine)
+{
+    const QString &their = theirs.text, &my = mine.text;
     if (their == before || my == their)
         return my;
     if (my == before)
@@ -135,7 +160,7 @@ QString joinChanges(const QString& before, const QString& their, const QString& 
         return their.chopped(before.size()) + my;
     if (!before.isEmpty() && my.endsWith(before))
         return my.chopped(before.size()) + their;
-    return their + my;
+    return theirs.added + mine.added;
 }
 
 } // namespace
@@ -163,6 +188,7 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
         dropChance(*places, base);
     endLinesEarly(inFirst, base, first);
     endLinesEarly(inSecond, base, second);
+    const std::vector<bool> areAddedFirst = findAdded(first, inFirst), areAddedSecond = findAdded(second, inSecond);
     QString joined;
     int from = 0, fromFirst = 0, fromSecond = 0;
     for (int i = 0; i <= int(base.size()); ++i) {
@@ -173,8 +199,8 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
         const int toFirst = isEnd ? int(first.size()) : inFirst[i];
         const int toSecond = isEnd ? int(second.size()) : inSecond[i];
         const QString before = textOf(base, from, i);
-        const QString their = textOf(first, fromFirst, toFirst), my = textOf(second, fromSecond, toSecond);
-        joined += joinChanges(before, their, my);
+        joined += joinChanges(before, changeOf(first, fromFirst, toFirst, areAddedFirst),
+                              changeOf(second, fromSecond, toSecond, areAddedSecond));
         if (!isEnd)
             joined += base[i];
         from = i + 1;

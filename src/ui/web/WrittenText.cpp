@@ -288,7 +288,7 @@ void WrittenText::join(const QString& known, const QString& theirs)
         for (lm::TextHistory::State& state : states | std::views::reverse)
             if (!isOther && !state.html.isEmpty())
                 state.html = joined(state);
-    if (isOther)
+    if (isOther || m_isModified) // what he writes next is one thing, and theirs isn't part of it
         keepFormer(html);
     m_html = html;
     ++m_version;
