@@ -180,8 +180,10 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
         return mine;
     if (known == mine)
         return theirs;
-    if (isBlankText(known) && !isBlankText(theirs) && !isBlankText(mine))
-        return theirs + mine;
+    if (isBlankText(known)) { // there are several ways to write nothing
+        const bool isMineBlank = isBlankText(mine);
+        return isBlankText(theirs) ? mine : isMineBlank ? theirs : theirs + mine;
+    }
     const Pieces base = split(known), first = split(theirs), second = split(mine);
     std::vector<int> inFirst = findPlaces(base, first), inSecond = findPlaces(base, second);
     for (auto* const places : {&inFirst, &inSecond})

@@ -19,6 +19,8 @@ private slots:
             "<p>one, I</p><p>two, II</p>");
         row("one takes out what he wrote, and the other the next words", "<p>Bring: bread! wine!</p>",
             "<p>Bring: wine!</p>", "<p>Bring: bread!</p>", "<p>Bring: </p>");
+        row("a new line behind the first one", "<div><br></div>", "<div>one</div><div><br></div>", "",
+            "<div>one</div><div><br></div>");
         row("at one place", "<p>one</p>", "<p>one, I</p>", "<p>one, 1</p>", "<p>one, I, 1</p>");
         row("behind words that are taken out", "<p>one two</p>", "<p>one two three</p>", "<p>one</p>",
             "<p>one three</p>");
