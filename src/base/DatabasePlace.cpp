@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <QFileSystemWatcher>
 #include <QTemporaryFile>
+#include <QThread>
 
 #include <sqlite3.h>
 
@@ -44,7 +45,17 @@ QString findFolder(const QFileInfo& folder)
     return findFolder(QFileInfo(folder.path())) + u'/' + folder.fileName();
 }
 
-/// The file that lay at the path while this program has it open and no other name leads to it; -1 when there is none.
+/// Where file managers put what is deleted, in the home or on another disk, with a number behind its name perhaps.
+bool isInTrash(QByteArrayView target, const QFileInfo& place)
+{
+    const QString file = QFile::decodeName(target.toByteArray());
+    return (file.contains(u"/Trash/files/") || file.contains(u"/.Trash")) &&
+           QFileInfo(file).fileName() == place.fileName() &&
+           QFileInfo(file).dir().dirName().startsWith(place.dir().dirName());
+}
+
+/// The file that lay at the path while this program has it open and it is deleted or in the trash; -1 when there is
+/// none.
 int findRemoved(const QString& path)
 {
     const QFileInfo place(path);
@@ -54,7 +65,10 @@ int findRemoved(const QString& path)
     for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
         std::array<char, PATH_MAX> target{};
         const ssize_t size = readlink(open.path().c_str(), target.data(), target.size());
-        if (size == removed.size() && removed == QByteArrayView(target.data(), size))
+        if (size <= 0)
+            continue;
+        const QByteArrayView name(target.data(), size);
+        if (name == removed || isInTrash(name, place))
             return std::stoi(open.path().filename());
     }
     return -1;
@@ -141,22 +155,32 @@ bool lm::keepReplacedFile(const QString& path)
     const QByteArray bytes = file < 0 ? QByteArray() : readOpen(file);
     if (bytes.isEmpty())
         return false;
-    try {
-        QDir().mkpath(QFileInfo(path).path());
-        // Each of several that have it open comes here. What was put back isn't lost.
-        const auto has = [&bytes](const QString& file) { return QFile::exists(file) && readFile(file) == bytes; };
-        if (!has(path) && !has(replaced(path)))
-            writeFile(replaced(path), bytes);
-    } catch (const FileError& error) {
-        qWarning("%s", error.what());
+    constexpr int tries = 10; // its folder may still be being deleted
+    constexpr unsigned long moment = 20;
+    for (int i = 0; i < tries; ++i) {
+        try {
+            QDir().mkpath(QFileInfo(path).path());
+            // Each of several that have it open comes here. What was put back isn't lost.
+            const auto has = [&bytes](const QString& file) { return QFile::exists(file) && readFile(file) == bytes; };
+            if (!has(path) && !has(replaced(path)))
+                writeFile(replaced(path), bytes);
+            if (has(path) || has(replaced(path)))
+                break;
+        } catch (const FileError& error) {
+            qWarning("%s", error.what());
+        }
+        QThread::msleep(moment);
     }
     return true;
 }
 
 void lm::putBackDeletedFile(const QString& path)
 {
-    if (!QFile::exists(path))
-        QFile::rename(replaced(path), path);
+    if (QFile::exists(path))
+        return;
+    if (!QFile::exists(replaced(path)))
+        keepReplacedFile(path);
+    QFile::rename(replaced(path), path);
 }
 
 QString lm::tellReplaced(const QString& path, const QString& name)

@@ -51,7 +51,7 @@ function linkTypedReference(lineEnd = "") {
     const typed = getLineBeside(node, caret, -1);
     const behindCaret = node.data.slice(caret) + (node.nextSibling?.data?.[0] ?? "");
     const rest = /\d$/.test(typed) && behindCaret.match(restOfReference)?.[0];
-    const text = typed.replace(wordBehindChapter, " ") + (lineEnd || rest || "");
+    const text = lineEnd ? typed.replace(/\s?[,:]\s*$/, "") + lineEnd : typed.replace(wordBehindChapter, " ") + (rest || "");
     const found = finishedVerse.test(text) && external.LinkReferenceAtCaret(text);
     const start = found?.isVerse && getPlaceBefore(node, caret, typed.length - found.start);
     if (!start || start[0].parentElement.closest("a[href]"))

@@ -223,7 +223,10 @@ void CustomizeDialog::setKey(const QKeySequence& key)
         if (other == id)
             continue;
         const QAction& command = *m_window.commands().action(other);
-        if (itsKey.isEmpty() && command.shortcut() == tried) // and gets them back
+        const auto standard = m_window.commands().standardKeys().find(other);
+        const bool isOwn = command.shortcut() == tried ||
+                           (standard != m_window.commands().standardKeys().end() && standard->second == tried);
+        if (itsKey.isEmpty() && isOwn) // and gets them back
             itsKey = tried;
         if (!key.isEmpty() && itsKey == key) {
             itsKey = {};

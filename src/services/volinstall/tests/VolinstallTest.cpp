@@ -932,15 +932,23 @@ private slots:
     }
 
     /// Its open file was kept, and an older copy of the book doesn't take its place.
+    void anOwnBookDeletedWhileItWasOpenIsThereAgain_data()
+    {
+        QTest::addColumn<QString>("trash");
+        QTest::newRow("at once") << QString();
+        QTest::newRow("to the trash") << path("Trash/files");
+    }
     void anOwnBookDeletedWhileItWasOpenIsThereAgain()
     {
+        QFETCH(const QString, trash);
         const CLMBookFactory factory = ownBookFactory();
         const QString file = beginOwnBook("books/Diary", "Diary").GetDatabasePath();
         CLMVolinstall(*m_library, factory, path("books")).InstallBook(file);
         beginOwnBook("books/Diary (copy)", "Former");
         {
             const LMUserBook::CLMUserBookManager open(file);
-            QVERIFY(QDir(path("books/Diary")).removeRecursively());
+            QVERIFY(trash.isEmpty() ? QDir(path("books/Diary")).removeRecursively()
+                                    : QDir().mkpath(trash) && QFile::rename(path("books/Diary"), trash + "/Diary.2"));
         }
         CLMLibraryScanner(*m_library, factory, CLMAppPaths()).RestoreHeaders();
         QCOMPARE(m_library->FindBook("Diary")->LOCATION, file);

@@ -36,6 +36,8 @@ public:
     {
         QStyleOptionViewItem cell = option;
         cell.rect.setHeight(option.rect.height() - previewHeight(option.fontMetrics));
+        if (index.data(Qt::ForegroundRole).isValid()) // its letters are for the highlight's colour, not for the theme's
+            cell.state.setFlag(QStyle::State_MouseOver, false);
         QStyledItemDelegate::paint(painter, cell, index);
     }
 
