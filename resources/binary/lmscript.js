@@ -142,6 +142,15 @@ function leaveLinksAbove() {
         leaveLink(above);
 }
 
+/** His next link is the one behind the words that he has marked, such as the number of the last one. */
+function leaveLinksBefore(words) {
+    const last = words.endContainer;
+    const before = [...bookView.querySelectorAll("a[href]")].findLast(link =>
+        link.compareDocumentPosition(last) & Node.DOCUMENT_POSITION_FOLLOWING && !link.contains(last));
+    if (before)
+        leaveLink(before);
+}
+
 /** The program goes to a section that this page shows; headings above it want to be seen too. */
 function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
@@ -849,7 +858,11 @@ history.scrollRestoration = "manual";
 watchReadingPlace();
 sideBar.addEventListener("click", sidebarclicked);
 document.addEventListener("mousedown", noteClickedPlace);
-document.addEventListener("keydown", event => beginSelection(event, getMeantVerse));
+document.addEventListener("keydown", event => {
+    const words = beginSelection(event, getMeantVerse);
+    if (words && isBible())
+        leaveLinksBefore(words);
+});
 document.addEventListener("keydown", beginWayBack);
 document.addEventListener("keydown", event => {
     isAtLink = event.key === "Tab";

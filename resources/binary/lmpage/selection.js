@@ -61,6 +61,7 @@ function beginSelection(event, getVerse = () => null) {
     const place = word.getBoundingClientRect();
     if (place.top < 0 || place.bottom > window.innerHeight)
         window.scrollBy(0, place.top - window.innerHeight / 2);
+    return word;
 }
 
 const typingTime = 1000; // from one letter to the next, at most, in milliseconds
