@@ -292,6 +292,7 @@ void BookWindow::loadContents()
     const CLMBookInformation& information = *book->GetInformation();
     if (CLMAnnotationStore* const notes = LM::services().m_annotations.get())
         m_contents->MarkNotes(*notes, information.GetBookId());
+    m_contents->FindVerses(information.GetCategory() == ebcBibles ? information.GetAbbreviation() : std::string());
     m_contents->LoadBook(QString::fromStdString(information.GetTitle()), book->GetStructure());
 }
 

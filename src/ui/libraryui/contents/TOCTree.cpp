@@ -2,9 +2,11 @@
 
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
+#include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
 #include "userdata/AnnotationStore.h"
 
+#include <QKeyEvent>
 #include <QRegularExpression>
 #include <QTreeWidgetItemIterator>
 
@@ -53,6 +55,31 @@ void CLMTOCTree::UpdateNote(lm::BookId book, std::int32_t key)
     for (QTreeWidgetItemIterator i(this); *i; ++i)
         if (KeyOf(*i) == key && (*i)->parent())
             setTreeIcon(*i, GetSectionIcon(key));
+}
+
+void CLMTOCTree::keyPressEvent(QKeyEvent* event)
+{
+    const bool isStep = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
+    if (isStep || event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        m_place.clear();
+    lm::Tree::keyPressEvent(event);
+}
+
+void CLMTOCTree::keyboardSearch(const QString& typed)
+{
+    constexpr int longestPause = 2'000; // of one who looks for his keys, in milliseconds
+    static const QRegularExpression place("\\pL.*\\d");
+    if (!m_sinceSign.isValid() || m_sinceSign.hasExpired(longestPause))
+        m_place.clear();
+    m_place += typed;
+    m_sinceSign.start();
+    if (m_translation.empty() || !m_structure || !m_place.contains(place))
+        return lm::Tree::keyboardSearch(typed);
+    if (!typed.back().isDigit())
+        return; // the verse follows
+    const BCVRange verses = lm::readTypedPlace(m_place, *LM::services().m_bookMap, m_translation);
+    const auto key = verses.IsEmpty() ? std::nullopt : m_structure->FindKey(CLMBookReference(verses.start), true);
+    setCurrentItem(key ? FindItemForKey(*key) : nullptr); // Return leads to no other place
 }
 
 void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)

@@ -4,6 +4,7 @@
 #include "kit/Tree.h"
 #include "locations/Ids.h"
 
+#include <QElapsedTimer>
 #include <QPointer>
 
 #include <functional>
@@ -31,6 +32,8 @@ public:
 
     /// Null empties the tree.
     virtual void LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure);
+    /// Of a Bible: letters lead to its books, and "John 3:16" to that verse as this translation counts it. Else empty.
+    void FindVerses(const std::string& translation) { m_translation = translation; }
     /// Shows only what lies below the section.
     void ShowSectionChildren(std::shared_ptr<const CLMBookStructure> structure, std::int32_t key);
     /// Selects the section, or the nearest one that the tree shows, and tells nobody.
@@ -45,6 +48,8 @@ signals:
     void sectionSelected(std::int32_t key);
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyboardSearch(const QString& typed) override;
     /// Shows and selects a section that the book has just got there. The parent's other children are loaded before.
     void InsertSection(QTreeWidgetItem* parent, std::int32_t key);
     /// Or the nearest one that the tree shows.
@@ -59,6 +64,9 @@ private:
     void UpdateNote(lm::BookId book, std::int32_t key);
 
     std::shared_ptr<const CLMBookStructure> m_structure;
+    std::string m_translation;
+    QString m_place; ///< typed in one go
+    QElapsedTimer m_sinceSign;
     QPointer<CLMAnnotationStore> m_notes;
     lm::BookId m_book;
     std::function<bool()> m_isWritingNotes;
