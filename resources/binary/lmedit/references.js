@@ -177,7 +177,7 @@ function linkReferences(page) {
 
 /** One that ends what was written is finished by leaving it. */
 function linkLastReference() {
-    if (typedLetters < 0 || !isReaderIn(editedText) || !document.getSelection().isCollapsed || getLineBehindCaret().toString().trim())
+    if (typedLetters < 0 || canRedo() || !isReaderIn(editedText) || !document.getSelection().isCollapsed || getLineBehindCaret().toString().trim())
         return;
     linkTypedReference("\n");
     forgottenLooks = [];
@@ -271,7 +271,7 @@ function linkChangedReference(isLeaving = false) {
     const { startContainer: node, startOffset, endOffset } = changedWords;
     const selection = document.getSelection();
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
-    if (node === document || (!isLeaving && editedText.contains(focusNode) && isBesideWords(changedWords, focusNode, focusOffset)))
+    if (node === document || canRedo() || (!isLeaving && editedText.contains(focusNode) && isBesideWords(changedWords, focusNode, focusOffset)))
         return;
     changedWords.selectNodeContents(document);
     if (!node.data || !editedText.contains(node) || node.parentElement.closest("a[href]"))

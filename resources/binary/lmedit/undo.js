@@ -19,6 +19,11 @@ function engineCan(name) {
     return isChanged && document.queryCommandEnabled(name);
 }
 
+/** Then nothing may change by itself: what he has taken back would be lost. */
+function canRedo() {
+    return engineCan("redo") || getOtherText("redo") !== undefined;
+}
+
 function stayInThisText(event) {
     if (event.inputType === "historyRedo" && !isChanged)
         event.preventDefault();

@@ -1619,8 +1619,7 @@ void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
     m_editing->Execute("undo");
     QVERIFY(settle());
     evaluate(*m_view, leave);
-    QTRY_COMPARE(text(), link.arg("3:16", "s"));
-    QTest::keyClicks(keys, "!");
+    QTest::keyClicks(keys, "!"); // until then he can do it again
     QTRY_COMPARE(text(), link.arg("3:16", "s!"));
 
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').firstChild, 2)");
@@ -1629,7 +1628,8 @@ void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
     m_editing->Execute("undo");
     QVERIFY(settle());
     evaluate(*m_view, leave);
-    QTRY_COMPARE(text(), link.arg("3:16", "s!"));
+    QTest::keyClicks(keys, "!");
+    QTRY_COMPARE(text(), link.arg("3:16", "s!!"));
 
     // It goes with other words, and comes back with them.
     evaluate(*m_view, "const link = document.querySelector('a');"
@@ -1637,7 +1637,21 @@ void HtmlEditingTest::aReferenceThatIsWholeAgainIsALink()
     QTest::keyClicks(keys, "X");
     QTRY_VERIFY(!html().contains("See"));
     m_editing->Execute("undo");
-    QTRY_COMPARE(text(), link.arg("3:16", "s!"));
+    QTRY_COMPARE(text(), link.arg("3:16", "s!!"));
+
+    // He goes back to where it was written, and comes forward again.
+    m_editing->ShowText("");
+    QVERIFY(settle());
+    QTest::keyClicks(keys, "See John 3:16 and all that follows to the end.");
+    QTRY_VERIFY(html().contains("href"));
+    slip("x");
+    const QString slipped = text();
+    for (const char* const step : {"undo", "redo"})
+        for (int i = 0; i < 10; ++i) {
+            m_editing->Execute(step);
+            QVERIFY(settle());
+        }
+    QCOMPARE(text(), slipped);
 }
 
 void HtmlEditingTest::aChapterIsALinkUnlessAVerseFollows_data()
