@@ -312,7 +312,7 @@ QString pathForFormerAnnotations(const QString& userData)
 QString findFormerAnnotations(const QString& userData)
 {
     const QDir folder = QFileInfo(userData).dir();
-    const QStringList names{tr("Annotations before %1").arg(u'*') + QStringLiteral(".db3")};
+    const QStringList names{tr("Annotations before %1").arg(QChar(u'*')) + QStringLiteral(".db3")};
     const QStringList found = folder.entryList(names, QDir::Files, QDir::Time);
     return found.isEmpty() ? QString() : folder.filePath(found.front());
 }

@@ -4,6 +4,7 @@
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "kit/ReportTable.h"
+#include "kit/TaskDialog.h"
 #include "shell/MainWindow.h"
 
 #include <QDateTime>
@@ -77,7 +78,11 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
     addButton(tr("Cancel"), QDialog::Rejected);
     connect(m_remove, &QPushButton::clicked, this, &CLMStudyOpenDlg::RemoveSelected);
     connect(new QShortcut(QKeySequence::Delete, m_names, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
-            m_remove, &QPushButton::click);
+            this, [this] { // the key may have been meant for what was typed
+                if (m_view && isLossWanted(this, tr("This can't be undone."),
+                                           tr("Remove study view \"%1\"?").arg(QString::fromStdString(m_view->m_name))))
+                    RemoveSelected();
+            });
 
     FillStudyViewList();
     connect(m_names->selectionModel(), &QItemSelectionModel::selectionChanged, this, &CLMStudyOpenDlg::ShowSelection);

@@ -12,6 +12,7 @@
 #include <QFocusEvent>
 #include <QHeaderView>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QStandardItemModel>
 #include <QStyledItemDelegate>
 
@@ -177,10 +178,26 @@ void ReportTable::findNewest()
         return QModelIndex();
     };
     QModelIndex found = find(m_typed, model()->rowCount());
-    if (!found.isValid() && m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size())
+    const bool isRepeated = m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size();
+    if (!found.isValid() && isRepeated)
         found = find(m_typed.first(1), currentIndex().row());
     if (found.isValid())
         setCurrentIndex(found);
+    else if (!isRepeated)
+        findWord();
+}
+
+/// No name begins so. Where no word does, either, Enter and Delete do nothing that wasn't meant.
+void ReportTable::findWord()
+{
+    const QRegularExpression word("\\b" + QRegularExpression::escape(m_typed),
+                                  QRegularExpression::CaseInsensitiveOption |
+                                      QRegularExpression::UseUnicodePropertiesOption);
+    for (int column = 0; column < model()->columnCount(); ++column)
+        for (int row = 0; row < model()->rowCount(); ++row)
+            if (const QModelIndex cell = model()->index(row, column); cell.data().toString().contains(word))
+                return setCurrentIndex(cell);
+    selectionModel()->clear();
 }
 
 /// In the first column that knows what was typed: names may stand behind a time, or a title that all rows have.
@@ -197,6 +214,8 @@ void ReportTable::keyboardSearch(const QString& typed)
     };
     const auto columns = std::views::iota(0, model()->columnCount());
     const auto column = std::ranges::find_if(columns, knows);
+    if (column == columns.end() && m_typed.count(m_typed.front(), Qt::CaseInsensitive) < m_typed.size())
+        return findWord();
     if (column != columns.end() && currentIndex().isValid())
         selectionModel()->setCurrentIndex(currentIndex().siblingAtColumn(*column), QItemSelectionModel::NoUpdate);
     QTreeView::keyboardSearch(typed);

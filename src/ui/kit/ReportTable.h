@@ -50,6 +50,7 @@ protected:
 private:
     bool isNewestLast() const;
     void findNewest();
+    void findWord();
     void fitColumns();
 
     QStandardItemModel* m_rows;

@@ -198,6 +198,7 @@ private slots:
         QCOMPARE(lm::rescueUserData(m_path), QString());
         const QDir folder = QFileInfo(m_path).dir();
         const QStringList former = folder.entryList({"Annotations before *"});
+        QCOMPARE(lm::findFormerAnnotations(m_path), folder.filePath(former.value(0)));
         QCOMPARE(former.size(), 1);
         CLMAnnotationStore store;
         QVERIFY(store.Open(m_path));

@@ -110,6 +110,11 @@ private slots:
         QCOMPARE(table.currentData(), "Grace");
         QTest::keyClicks(&table, "vine r");
         QCOMPARE(table.currentData(), "Vine rom");
+        QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        QTest::keyClicks(&table, "ps");
+        QCOMPARE(table.currentData(), "Vine ps");
+        QTest::keyClicks(&table, "x"); // Enter opens nothing that wasn't meant
+        QVERIFY(table.currentData().isNull());
 
         ReportTable history({QStringLiteral("Address")});
         history.setNewestLast();
