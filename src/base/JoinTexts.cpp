@@ -1,6 +1,7 @@
 #include "base/JoinTexts.h"
 
 #include <QRegularExpression>
+#include <QSet>
 
 #include <algorithm>
 #include <vector>
@@ -8,10 +9,10 @@
 namespace
 {
 
-/// Letters, and tags and entities as a whole.
 using Pieces = std::vector<QStringView>;
 
-Pieces split(QStringView text)
+/// Letters, and tags and entities as a whole.
+Pieces splitLetters(QStringView text)
 {
     constexpr qsizetype longestEntity = 10;
     Pieces pieces;
@@ -71,17 +72,15 @@ std::vector<int> findPlaces(const Pieces& before, const Pieces& now)
     return places;
 }
 
-/// Any two words have letters in common. Those between changes are the same only with others beside them.
-void dropChance(std::vector<int>& places, const Pieces& before)
+/// Any two lines have blanks in common. Those between changes are the same only with words beside them.
+void dropBlanks(std::vector<int>& places, const Pieces& before)
 {
-    constexpr std::size_t many = 3;
+    const auto isBlank = [](QStringView piece) { return !piece.startsWith(u'<') && !piece[0].isLetterOrNumber(); };
     for (std::size_t start = 0, end = 0; start < places.size(); start = end) {
         const auto goesOn = [&] { return places[end] >= 0 && places[end] == places[end - 1] + 1; };
         for (end = start + 1; end < places.size() && goesOn();)
             ++end;
-        const bool hasTag = std::any_of(before.begin() + start, before.begin() + end,
-                                        [](QStringView piece) { return piece.startsWith(u'<'); });
-        if (start > 0 && end < places.size() && end - start < many && !hasTag)
+        if (start > 0 && end < places.size() && std::all_of(before.begin() + start, before.begin() + end, isBlank))
             std::fill(places.begin() + start, places.begin() + end, -1);
     }
 }
@@ -126,22 +125,12 @@ struct Change {
     QString added; ///< without what stood there
 };
 
-Change changeOf(const Pieces& now, int from, int to, const std::vector<bool>& areAdded)
+/// The blank between two words may have gone with one that stood there.
+void append(QString& text, QStringView words)
 {
-    Change change{textOf(now, from, to), {}};
-    for (int i = from; i < to; ++i)
-        if (areAdded[i])
-            change.added += now[i];
-    return change;
-}
-
-std::vector<bool> findAdded(const Pieces& now, const std::vector<int>& places)
-{
-    std::vector<bool> areAdded(now.size(), true);
-    for (const int place : places)
-        if (place >= 0)
-            areAdded[place] = false;
-    return areAdded;
+    if (!text.isEmpty() && !words.isEmpty() && text.back().isLetterOrNumber() && words.front().isLetterOrNumber())
+        text += u' ';
+    text += words;
 }
 
 /// Of words that one has taken out, or written anew, only what the other has added to them stays.
@@ -160,7 +149,167 @@ QString joinChanges(const QString& before, const Change& theirs, const Change& m
         return their.chopped(before.size()) + my;
     if (!before.isEmpty() && my.endsWith(before))
         return my.chopped(before.size()) + their;
-    return theirs.added + mine.added;
+    QString both = theirs.added;
+    append(both, mine.added);
+    return both;
+}
+
+/// Paragraphs, lists and the like, with all that is in them, and what stands between them.
+Pieces splitLines(QStringView text)
+{
+    static const QRegularExpression line("^</?(?:p|div|h\\d|ul|ol|table|blockquote|pre|center)\\b",
+                                         QRegularExpression::CaseInsensitiveOption);
+    Pieces lines;
+    const QChar* start = text.data();
+    int depth = 0;
+    const auto end = [&lines, &start](const QChar* at) {
+        if (at > start)
+            lines.emplace_back(start, at);
+        start = at;
+    };
+    for (const QStringView piece : splitLetters(text)) {
+        if (!piece.startsWith(u'<') || !line.match(piece.toString()).hasMatch())
+            continue;
+        const bool isEnd = piece.startsWith(u"</");
+        if (!isEnd && depth++ == 0)
+            end(piece.begin());
+        else if (isEnd && --depth <= 0)
+            end(piece.end());
+        depth = std::max(depth, 0);
+    }
+    end(text.end());
+    return lines;
+}
+
+Pieces splitWords(QStringView text)
+{
+    Pieces words;
+    const auto isPart = [](QStringView piece) { return piece[0].isLetterOrNumber() || piece[0].isMark(); };
+    for (const QStringView piece : splitLetters(text))
+        if (!words.empty() && isPart(words.back()) && isPart(piece))
+            words.back() = QStringView(words.back().begin(), piece.end());
+        else
+            words.push_back(piece);
+    return words;
+}
+
+/// Each element ends within the one in which it has begun.
+bool arePaired(const QString& html)
+{
+    static const QRegularExpression tag("<(/?)(\\w+)[^>]*>");
+    static const QStringList alone{"br", "hr", "img", "input", "col", "wbr"};
+    QStringList open;
+    for (const QRegularExpressionMatch& found : tag.globalMatch(html)) {
+        const QString name = found.captured(2).toLower();
+        if (alone.contains(name))
+            continue;
+        if (found.capturedLength(1) == 0)
+            open += name;
+        else if (open.isEmpty() || open.takeLast() != name)
+            return false;
+    }
+    return open.isEmpty();
+}
+
+/// What one has made of the pieces of a text.
+class Version
+{
+public:
+    Version(Pieces pieces, std::vector<int> places)
+        : m_pieces(std::move(pieces))
+        , m_places(std::move(places))
+        , m_areAdded(m_pieces.size(), true)
+    {
+        for (const int place : m_places)
+            if (place >= 0)
+                m_areAdded[place] = false;
+    }
+
+    /// Null for a piece that he has taken out.
+    QString at(int piece) const { return m_places[piece] < 0 ? QString() : m_pieces[m_places[piece]].toString(); }
+    /// What he has up to that piece, or to the end, since the last one that was asked for.
+    Change changeUntil(int piece)
+    {
+        const int end = piece < int(m_places.size()) ? m_places[piece] : int(m_pieces.size());
+        if (end < 0)
+            return {};
+        Change change{textOf(m_pieces, m_next, end), {}};
+        for (int i = m_next; i < end; ++i)
+            if (m_areAdded[i])
+                change.added += m_pieces[i];
+        m_next = end + 1;
+        return change;
+    }
+
+private:
+    Pieces m_pieces;
+    std::vector<int> m_places; ///< of those that stood there before
+    std::vector<bool> m_areAdded;
+    int m_next = 0;
+};
+
+QString joinWords(const QString& known, const QString& theirs, const QString& mine)
+{
+    if (known == theirs || mine == theirs)
+        return mine;
+    if (known == mine)
+        return theirs;
+    const Pieces base = splitWords(known);
+    const auto compare = [&base](const QString& text) {
+        Pieces pieces = splitWords(text);
+        std::vector<int> places = findPlaces(base, pieces);
+        dropBlanks(places, base);
+        endLinesEarly(places, base, pieces);
+        return Version(std::move(pieces), std::move(places));
+    };
+    Version first = compare(theirs), second = compare(mine);
+    QString joined;
+    int from = 0;
+    for (int i = 0; i <= int(base.size()); ++i) {
+        const bool isEnd = i == int(base.size());
+        if (!isEnd && (first.at(i).isNull() || second.at(i).isNull()))
+            continue;
+        const Change their = first.changeUntil(i), my = second.changeUntil(i);
+        append(joined, joinChanges(textOf(base, from, i), their, my));
+        if (!isEnd)
+            append(joined, base[i]);
+        from = i + 1;
+    }
+    return joined;
+}
+
+QSet<QStringView> wordsIn(QStringView line)
+{
+    QSet<QStringView> words;
+    for (const QStringView piece : splitWords(line))
+        if (piece[0].isLetterOrNumber())
+            words.insert(piece);
+    return words;
+}
+
+/// Where each line stands in another version, also when it has changed there.
+std::vector<int> findLines(const Pieces& before, const Pieces& now)
+{
+    std::vector<int> places = findPlaces(before, now);
+    int next = 0;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (places[i] < 0) {
+            const auto known = std::find_if(places.begin() + i, places.end(), [](int place) { return place >= 0; });
+            const int end = known == places.end() ? int(now.size()) : *known;
+            const QSet<QStringView> words = wordsIn(before[i]);
+            const auto isLike = [&words](QStringView line) {
+                const QSet<QStringView> others = wordsIn(line);
+                const auto common = QSet(words).intersect(others).size();
+                return common > 0 && 2 * common >= std::min(words.size(), others.size());
+            };
+            const auto alike = std::find_if(now.begin() + next, now.begin() + end, isLike);
+            if (alike == now.begin() + end)
+                continue;
+            places[i] = int(alike - now.begin());
+        }
+        next = places[i] + 1;
+    }
+    return places;
 }
 
 } // namespace
@@ -184,30 +333,29 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
         const bool isMineBlank = isBlankText(mine);
         return isBlankText(theirs) ? mine : isMineBlank ? theirs : theirs + mine;
     }
-    const Pieces base = split(known), first = split(theirs), second = split(mine);
-    std::vector<int> inFirst = findPlaces(base, first), inSecond = findPlaces(base, second);
-    for (auto* const places : {&inFirst, &inSecond})
-        dropChance(*places, base);
-    endLinesEarly(inFirst, base, first);
-    endLinesEarly(inSecond, base, second);
-    const std::vector<bool> areAddedFirst = findAdded(first, inFirst), areAddedSecond = findAdded(second, inSecond);
+    const Pieces base = splitLines(known);
+    const auto compare = [&base](const QString& text) {
+        Pieces lines = splitLines(text);
+        std::vector<int> places = findLines(base, lines);
+        return Version(std::move(lines), std::move(places));
+    };
+    Version first = compare(theirs), second = compare(mine);
     QString joined;
-    int from = 0, fromFirst = 0, fromSecond = 0;
     for (int i = 0; i <= int(base.size()); ++i) {
-        const bool isEnd = i == int(base.size());
-        if (!isEnd && (inFirst[i] < 0 || inSecond[i] < 0))
-            continue;
-        // What stands between two pieces that both have kept.
-        const int toFirst = isEnd ? int(first.size()) : inFirst[i];
-        const int toSecond = isEnd ? int(second.size()) : inSecond[i];
-        const QString before = textOf(base, from, i);
-        joined += joinChanges(before, changeOf(first, fromFirst, toFirst, areAddedFirst),
-                              changeOf(second, fromSecond, toSecond, areAddedSecond));
-        if (!isEnd)
-            joined += base[i];
-        from = i + 1;
-        fromFirst = toFirst + 1;
-        fromSecond = toSecond + 1;
+        const QString their = first.changeUntil(i).text, my = second.changeUntil(i).text;
+        joined += their == my ? my : their + my;
+        if (i == int(base.size()))
+            break;
+        const QString line = base[i].toString(), theirLine = first.at(i), myLine = second.at(i);
+        const bool isGone = theirLine.isNull() || myLine.isNull();
+        // What one has added to a line stays, though the other has taken that out.
+        const auto orEmpty = [&line](const QString& version) {
+            static const QRegularExpression words("<(?:img|br|hr)\\b[^>]*>|(?<=^|>)[^<]+");
+            return version.isNull() ? QString(line).remove(words) : version;
+        };
+        const QString both = joinWords(line, orEmpty(theirLine), orEmpty(myLine));
+        if (!isGone || !lm::isBlankText(both))
+            joined += arePaired(both) ? both : theirLine + myLine;
     }
     return joined;
 }

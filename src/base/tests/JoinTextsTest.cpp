@@ -1,5 +1,7 @@
 #include "base/JoinTexts.h"
 
+#include <QRandomGenerator>
+#include <QRegularExpression>
 #include <QTest>
 
 class JoinTextsTest : public QObject
@@ -21,6 +23,10 @@ private slots:
             "<p>Bring: wine!</p>", "<p>Bring: bread!</p>", "<p>Bring: </p>");
         row("a new line behind the first one", "<div><br></div>", "<div>one</div><div><br></div>", "",
             "<div>one</div><div><br></div>");
+        row("each takes out a line of his own", "<div>one</div><div>two</div><div>three</div>",
+            "<div>one</div><div>three</div>", "<div>one</div><div>two</div>", "<div>one</div>");
+        row("a picture that is taken out", "<p>one</p><p><img src=\"<0>\"></p>", "<p>one</p>",
+            "<p>one, I</p><p><img src=\"<0>\"></p>", "<p>one, I</p>");
         row("at one place", "<p>one</p>", "<p>one, I</p>", "<p>one, 1</p>", "<p>one, I, 1</p>");
         row("behind words that are taken out", "<p>one two</p>", "<p>one two three</p>", "<p>one</p>",
             "<p>one three</p>");
@@ -45,6 +51,66 @@ private slots:
         QFETCH(QString, theirs);
         QFETCH(QString, mine);
         QTEST(lm::joinTexts(known, theirs, mine), "joined");
+    }
+
+    /// Each takes out words and lines, and writes new ones.
+    void noWordIsLost()
+    {
+        QRandomGenerator random(1);
+        const auto render = [](const QList<QStringList>& lines) {
+            QString html;
+            for (const QStringList& line : lines)
+                html += "<p>" + line.join(' ') + "</p>";
+            return html;
+        };
+        int number = 0;
+        const auto word = [&] {
+            return QString("%1%2").arg(QStringList{"light", "love", "lord", "word"}[++number % 4]).arg(number);
+        };
+        const auto change = [&](QList<QStringList> lines) {
+            for (int steps = random.bounded(1, 4); steps > 0; --steps) {
+                const int line = random.bounded(int(lines.size()));
+                const int at = random.bounded(int(lines[line].size()));
+                switch (random.bounded(4)) {
+                case 0:
+                    lines.insert(line, {word(), word()});
+                    break;
+                case 1:
+                    if (lines.size() > 1)
+                        lines.removeAt(line);
+                    break;
+                case 2:
+                    lines[line].insert(at, word());
+                    break;
+                default:
+                    if (lines[line].size() > 1)
+                        lines[line].removeAt(at);
+                }
+            }
+            return lines;
+        };
+        for (int time = 0; time < 2000; ++time) {
+            QList<QStringList> known;
+            for (int line = random.bounded(1, 5); line > 0; --line)
+                known += {word(), word(), word()};
+            const QString before = render(known), theirs = render(change(known)), mine = render(change(known));
+            const QString joined = lm::joinTexts(before, theirs, mine);
+            const auto wordsOf = [](const QString& html) {
+                static const QRegularExpression other("<[^>]*>|\\s");
+                return html.split(other, Qt::SkipEmptyParts);
+            };
+            const QStringList was = wordsOf(before), first = wordsOf(theirs), second = wordsOf(mine);
+            QStringList wanted;
+            for (const QString& one : was + first + second)
+                if (!wanted.contains(one) && (was.contains(one) ? first.contains(one) && second.contains(one) : true))
+                    wanted += one;
+            // Words that one has taken out may stay where the other has written at the same place.
+            const QStringList found = wordsOf(joined);
+            QCOMPARE(QSet(found.begin(), found.end()).size(), found.size());
+            for (const QString& one : wanted)
+                QVERIFY2(found.contains(one), qPrintable(before + '\n' + theirs + '\n' + mine + '\n' + joined));
+            QCOMPARE(joined.count("<p>"), joined.count("</p>"));
+        }
     }
 
     /// Each sees every few letters what the other has written, and goes on behind his own.
