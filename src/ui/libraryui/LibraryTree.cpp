@@ -354,10 +354,11 @@ void LibraryTree::keyboardSearch(const QString& typed)
             ;
         return !item;
     };
-    for (const auto isMeant : {ListSearch::isMeant, hasWordMeant})
-        for (LibraryItem* const item : bookItems())
-            if (isMeant(item->book()->TITLE) && isInSight(item))
-                return setCurrentItem(item);
+    for (const bool isAnywhere : {false, true}) // a new reader's folders are all closed
+        for (const auto isMeant : {ListSearch::isMeant, hasWordMeant})
+            for (LibraryItem* const item : bookItems())
+                if (isMeant(item->book()->TITLE) && (isAnywhere || isInSight(item)))
+                    return setCurrentItem(item);
 }
 
 void LibraryTree::keyPressEvent(QKeyEvent* event)
