@@ -287,8 +287,9 @@ QSet<QStringView> wordsIn(QStringView line)
     return words;
 }
 
-/// Where each line stands in another version, also when it has changed there.
-std::vector<int> findLines(const Pieces& before, const Pieces& now)
+/// Where each line stands in another version, also when it has changed there. `isSplit`: one may have become two, or
+/// two one.
+std::vector<int> findLines(const Pieces& before, const Pieces& now, bool& isSplit)
 {
     std::vector<int> places = findPlaces(before, now);
     int next = 0;
@@ -302,10 +303,12 @@ std::vector<int> findLines(const Pieces& before, const Pieces& now)
                 const auto common = QSet(words).intersect(others).size();
                 return common > 0 && 2 * common >= std::min(words.size(), others.size());
             };
-            const auto alike = std::find_if(now.begin() + next, now.begin() + end, isLike);
-            if (alike == now.begin() + end)
+            const int alike = int(std::find_if(now.begin() + next, now.begin() + end, isLike) - now.begin());
+            const int beside = alike == end ? next - 1 : alike + 1;
+            isSplit = isSplit || (beside >= 0 && beside < end && isLike(now[beside]));
+            if (alike == end)
                 continue;
-            places[i] = int(alike - now.begin());
+            places[i] = alike;
         }
         next = places[i] + 1;
     }
@@ -334,12 +337,16 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
         return isBlankText(theirs) ? mine : isMineBlank ? theirs : theirs + mine;
     }
     const Pieces base = splitLines(known);
-    const auto compare = [&base](const QString& text) {
+    bool isSplit = false;
+    const auto compare = [&base, &isSplit](const QString& text) {
         Pieces lines = splitLines(text);
-        std::vector<int> places = findLines(base, lines);
+        std::vector<int> places = findLines(base, lines, isSplit);
         return Version(std::move(lines), std::move(places));
     };
     Version first = compare(theirs), second = compare(mine);
+    if (isSplit)
+        if (const QString words = joinWords(known, theirs, mine); arePaired(words))
+            return words;
     QString joined;
     for (int i = 0; i <= int(base.size()); ++i) {
         const QString their = first.changeUntil(i).text, my = second.changeUntil(i).text;

@@ -41,6 +41,12 @@ private slots:
         row("a new line before one", "<p>one</p>", "<p>new</p><p>one</p>", "<p>one, I</p>", "<p>new</p><p>one, I</p>");
         row("in lists", "<ul><li>A</li></ul>", "<ul><li>A</li><li>C</li></ul>",
             "<ul><li>A<ul><li>B</li></ul></li></ul>", "<ul><li>A<ul><li>B</li></ul></li><li>C</li></ul>");
+        row("a line that becomes two, and its end", "<p>one two three four</p>", "<p>one two three 4, I</p>",
+            "<p>one two</p><p>three four</p>", "<p>one two</p><p>three 4, I</p>");
+        row("two lines that become one, and a new one", "<p>one</p><p>two</p>", "<p>one</p><p>two, I</p><p>new</p>",
+            "<p>one two</p>", "<p>one two, I</p><p>new</p>");
+        row("a line that becomes two, and a new one", "<p>one two</p>", "<p>one two</p><p>new</p>",
+            "<p>one</p><p>two</p>", "<p>one</p><p>two</p><p>new</p>");
         row("where nothing stood", "<p><br></p>", "<p>one</p>", "<p>two</p>", "<p>one</p><p>two</p>");
         row("and takes away", "<p>one two three</p>", "<p>one three</p>", "<p>one two three four</p>",
             "<p>one three four</p>");
