@@ -688,6 +688,14 @@ void CLMHtmlView::childEvent(QChildEvent* event)
     QWebEngineView::childEvent(event);
 }
 
+/// Closed by a key, it doesn't hear that the pointer leaves its link.
+void CLMHtmlView::hideEvent(QHideEvent* event)
+{
+    if (m_hit.m_bOverLink)
+        hoverLink({});
+    QWebEngineView::hideEvent(event);
+}
+
 void CLMHtmlView::hoverLink(const QString& address)
 {
     m_hit.m_link = address;

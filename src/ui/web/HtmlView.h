@@ -115,6 +115,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void childEvent(QChildEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     /// Pages don't open windows.
     QWebEngineView* createWindow(QWebEnginePage::WebWindowType) override { return nullptr; }
 
