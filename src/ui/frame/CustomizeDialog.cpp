@@ -212,27 +212,33 @@ QString CustomizeDialog::findProblem(const QKeySequence& key) const
     return {};
 }
 
+QKeySequence CustomizeDialog::standardKey(int id) const
+{
+    const auto standard = m_window.commands().standardKeys().find(id);
+    return standard == m_window.commands().standardKeys().end() ? QKeySequence() : standard->second;
+}
+
 void CustomizeDialog::setKey(const QKeySequence& key)
 {
     const int id = commandOf(m_list->currentItem());
     if (const QString problem = findProblem(key); !problem.isEmpty())
         return m_problem->tell(problem);
-    QString before;
     const QKeySequence tried = std::exchange(m_keys[id], key);
-    for (auto& [other, itsKey] : m_keys) {
-        if (other == id)
-            continue;
-        const QAction& command = *m_window.commands().action(other);
-        const auto standard = m_window.commands().standardKeys().find(other);
-        const bool isOwn = command.shortcut() == tried ||
-                           (standard != m_window.commands().standardKeys().end() && standard->second == tried);
-        if (itsKey.isEmpty() && isOwn) // and gets them back
-            itsKey = tried;
-        if (!key.isEmpty() && itsKey == key) {
+    // Its former keys go back to the command that had them, else to the one whose they are. Two would both lose them.
+    bool isGivenBack = tried.isEmpty();
+    for (const bool isStandard : {false, true})
+        for (auto& [other, itsKey] : m_keys)
+            if (const auto former = isStandard ? standardKey(other) : m_window.commands().action(other)->shortcut();
+                !isGivenBack && other != id && itsKey.isEmpty() && former == tried) {
+                itsKey = tried;
+                isGivenBack = true;
+            }
+    QString before;
+    for (auto& [other, itsKey] : m_keys)
+        if (other != id && !key.isEmpty() && itsKey == key) {
             itsKey = {};
-            before = tr("%1 no longer has these keys.").arg(nameOf(command));
+            before = tr("%1 no longer has these keys.").arg(nameOf(*m_window.commands().action(other)));
         }
-    }
     showKeys();
     showCurrent();
     say(key.isEmpty() ? tr("no keys") : m_key->text());
@@ -241,10 +247,8 @@ void CustomizeDialog::setKey(const QKeySequence& key)
 
 void CustomizeDialog::reset()
 {
-    for (auto& [id, key] : m_keys) {
-        const auto standard = m_window.commands().standardKeys().find(id);
-        key = standard == m_window.commands().standardKeys().end() ? QKeySequence() : standard->second;
-    }
+    for (auto& [id, key] : m_keys)
+        key = standardKey(id);
     showButtons(m_firstQuickAccess);
     showKeys();
     showCurrent();

@@ -40,6 +40,7 @@ private:
     void showKeys();
     void filter(const QString& text);
     void showCurrent();
+    QKeySequence standardKey(int id) const;
     void setKey(const QKeySequence& key);
     /// Why the key can't be taken; empty where it can.
     QString findProblem(const QKeySequence& key) const;

@@ -193,9 +193,11 @@ void ReportTable::findWord()
     const QRegularExpression word("\\b" + QRegularExpression::escape(m_typed),
                                   QRegularExpression::CaseInsensitiveOption |
                                       QRegularExpression::UseUnicodePropertiesOption);
+    const int rows = model()->rowCount();
     for (int column = 0; column < model()->columnCount(); ++column)
-        for (int row = 0; row < model()->rowCount(); ++row)
-            if (const QModelIndex cell = model()->index(row, column); cell.data().toString().contains(word))
+        for (int i = 0; i < rows; ++i)
+            if (const QModelIndex cell = model()->index(isNewestLast() ? rows - 1 - i : i, column);
+                cell.data().toString().contains(word))
                 return setCurrentIndex(cell);
     selectionModel()->clear();
 }
@@ -216,8 +218,10 @@ void ReportTable::keyboardSearch(const QString& typed)
     const auto column = std::ranges::find_if(columns, knows);
     if (column == columns.end() && m_typed.count(m_typed.front(), Qt::CaseInsensitive) < m_typed.size())
         return findWord();
-    if (column != columns.end() && currentIndex().isValid())
-        selectionModel()->setCurrentIndex(currentIndex().siblingAtColumn(*column), QItemSelectionModel::NoUpdate);
+    if (column != columns.end()) { // behind the last row comes the first one
+        const int row = currentIndex().isValid() ? currentIndex().row() : model()->rowCount() - 1;
+        selectionModel()->setCurrentIndex(model()->index(row, *column), QItemSelectionModel::NoUpdate);
+    }
     QTreeView::keyboardSearch(typed);
 }
 

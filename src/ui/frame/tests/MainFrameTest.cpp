@@ -191,6 +191,14 @@ private slots:
         // They would no longer open a tab of the ribbon.
         QTest::keyClick(fields[1], Qt::Key_H, Qt::AltModifier);
         QCOMPARE(dialog.keys().at(copyCommand), QKeySequence(Qt::CTRL | Qt::Key_J));
+
+        // Of two that could have them back, the one that had them last gets them.
+        m_frame->commands().setChosenKeys({{copyCommand, QKeySequence(Qt::CTRL | Qt::Key_P)}, {printCommand, {}}});
+        CustomizeDialog again(*m_frame, {{.title = "Home", .commands = {closeAllCommand}}}, {}, {});
+        QLineEdit* const field = again.findChildren<QLineEdit*>()[1];
+        QTest::keyClick(field, Qt::Key_P, Qt::ControlModifier);
+        QTest::keyClick(field, Qt::Key_Backspace);
+        QCOMPARE(again.keys(), m_frame->commands().chosenKeys());
     }
 
     void panesBelowEachOtherKeepTheirHeights_data()

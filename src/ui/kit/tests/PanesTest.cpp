@@ -115,10 +115,13 @@ private slots:
         QCOMPARE(table.currentData(), "Vine ps");
         QTest::keyClicks(&table, "x"); // Enter opens nothing that wasn't meant
         QVERIFY(table.currentData().isNull());
+        QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        QTest::keyClicks(&table, "vine r");
+        QCOMPARE(table.currentData(), "Vine rom");
 
         ReportTable history({QStringLiteral("Address")});
         history.setNewestLast();
-        for (const char* const name : {"John 10:11", "John 3:16", "John 15:5", "Psalm 80:8"})
+        for (const char* const name : {"Acts 10", "John 10:11", "John 3:16", "John 15:5", "Psalm 80:8"})
             history.addRow({name}, name);
         history.show();
         QApplication::sendEvent(&history, &byKeys);
@@ -127,6 +130,9 @@ private slots:
         QCOMPARE(history.currentData(), "John 15:5");
         QTest::keyClicks(&history, " 3");
         QCOMPARE(history.currentData(), "John 3:16");
+        QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        QTest::keyClicks(&history, "10");
+        QCOMPARE(history.currentData(), "John 10:11");
     }
 
     void aTreeTellsWhatTheReaderChose()
