@@ -254,7 +254,7 @@ function mendChange(event) {
     const { inputType } = event;
     if (/^history/.test(inputType)) {
         takeSteppedSizes();
-        goBehindReference();
+        goBehindReference(inputType);
         watchWholeReference();
         countLists();
         keepLastBlank();

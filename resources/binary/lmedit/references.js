@@ -3,6 +3,7 @@
 const linkedReferences = new Map(); // what they say, and how far behind them the reader was
 const longestReference = 100;
 let releasedReference = ""; // plain text while words are put before it
+const placesInLinks = new WeakMap(); // where the reader was in those that became plain text
 const changedWords = document.createRange(); // what it has become since; the document when there is none
 
 // "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
@@ -196,6 +197,7 @@ function linkNextReference() {
     if (found?.start !== typed.length || found.end !== typed.length + text.length)
         return;
     releasedReference = "";
+    joinNextStep();
     selection.setBaseAndExtent(next, start, next, start + text.length);
     document.execCommand("createLink", false, found.url);
     const link = selection.anchorNode.parentElement.closest("a");
@@ -249,8 +251,10 @@ function releaseReference(event) {
     const words = link.firstChild;
     selection.selectAllChildren(link);
     document.execCommand("unlink");
+    joinNextStep();
     selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     linkedReferences.set(text, 0);
+    placesInLinks.set(link, focusNode === words ? focusOffset : focusNode === words.nextSibling ? text.length : 0);
     releasedReference = text;
     changedWords.selectNodeContents(words);
 }
@@ -280,16 +284,20 @@ function linkChangedReference(isLeaving = false) {
     const line = before + node.data + getLineBeside(node, node.length, 1);
     const found = [...findReferences(line)].map(({ start, end, url }) => [start - before.length, end - before.length, url])
         .find(([start, end]) => start <= endOffset && end >= startOffset);
-    const [start, end, url] = found ?? [-1];
-    if (start < 0 || end > node.length)
+    const [index, end, url] = found ?? [];
+    const first = index < 0 ? node.previousSibling : node; // where a "1" was written before the words
+    const start = index < 0 ? first?.length + index : index;
+    if (!first?.data || !(start >= 0) || end > node.length)
         return;
-    selection.setBaseAndExtent(node, start, node, end);
+    joinNextStep();
+    selection.setBaseAndExtent(first, start, node, end);
     document.execCommand("createLink", false, url);
     linkedReferences.set(selection.toString(), 0);
     const link = selection.focusNode.parentElement.closest("a");
-    const getPlace = (place, offset) => place !== node ? [place, offset]
-        : offset <= start ? [link.previousSibling ?? link.firstChild, offset]
-        : offset <= end ? [link.firstChild, offset - start] : [link.nextSibling, offset - end];
+    const getPlace = (place, offset) => place === first && offset <= start ? [link.previousSibling ?? link.firstChild, offset]
+        : place === node && offset > end ? [link.nextSibling, offset - end]
+        : place === first ? [link.firstChild, offset - start]
+        : place === node ? [link.lastChild, offset] : [place, offset];
     selection.setBaseAndExtent(...getPlace(anchorNode, anchorOffset), ...getPlace(focusNode, focusOffset));
 }
 
@@ -303,13 +311,16 @@ function watchWholeReference() {
     changedWords.setEnd(focusNode, start + releasedReference.length);
 }
 
-/** Undoing the link selects its words, and the next letter would replace them. */
-function goBehindReference() {
+/** Undoing the link, or that it became plain text, selects its words, and the next letter would replace them. */
+function goBehindReference(inputType) {
     const selection = document.getSelection();
-    const gap = selection.isCollapsed ? undefined : linkedReferences.get(selection.toString());
+    const text = selection.isCollapsed ? "" : selection.toString();
+    const link = text && inputType === "historyUndo" && selection.getRangeAt(0).endContainer.parentElement?.closest("a");
+    const place = link && link.textContent === text ? placesInLinks.get(link) : undefined;
+    const gap = place === undefined ? linkedReferences.get(text) : place;
     if (gap === undefined)
         return;
-    selection.collapseToEnd();
+    place === undefined ? selection.collapseToEnd() : selection.collapseToStart();
     for (let i = 0; i < gap; ++i)
         selection.modify("move", "forward", "character");
 }

@@ -212,10 +212,15 @@ function followSteps() {
 let passedTexts = []; // as nobody has seen them, between steps that are one to him; the last ones
 const passedBreaks = new WeakSet(); // of empty lines that the reader has never seen, nor does when he undoes
 
+/** The last blank of a line is another one, until words follow. */
+function getTextWithBlanks() {
+    return editedText.innerHTML.replaceAll("&nbsp;", " ");
+}
+
 /** To him, what is done next is one step with what was done last. */
 function joinNextStep() {
     const mostSteps = 20;
-    passedTexts = [...passedTexts.slice(1 - mostSteps), editedText.innerHTML];
+    passedTexts = [...passedTexts.slice(1 - mostSteps), getTextWithBlanks()];
 }
 
 function getBreakAtCaret() {
@@ -225,6 +230,6 @@ function getBreakAtCaret() {
 
 /** What was done in several steps is undone at once, and done again. */
 function passBreak(event) {
-    if (passedBreaks.has(getBreakAtCaret()) || passedTexts.includes(editedText.innerHTML))
+    if (passedBreaks.has(getBreakAtCaret()) || passedTexts.includes(getTextWithBlanks()))
         queueMicrotask(() => document.execCommand(event.inputType === "historyUndo" ? "undo" : "redo"));
 }

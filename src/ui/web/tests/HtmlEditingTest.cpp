@@ -295,6 +295,8 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     QTRY_COMPARE(html(), "<p id=\"first\">see also " + link);
     QTest::keyClicks(page, "1 ");
     QTRY_COMPARE(html(), "<p id=\"first\">see also 1 John 3:16</p>"); // another book
+    evaluate(*m_view, leave);
+    QTRY_COMPARE(html(), "<p id=\"first\">see also " + QString(link).replace("John", "1 John"));
 
     // Whoever leaves the program doesn't leave the text before.
     m_editing->ShowText("<p><br></p>");
@@ -302,6 +304,20 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     QTest::keyClicks(page, "John 3:16");
     QVERIFY(settle() && m_editing->Finish());
     QVERIFY2(html().contains(link.chopped(4)), qPrintable(html()));
+
+    // What was written before it is undone at once, and he is where he was.
+    m_editing->ShowText("<p>" + link);
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').firstChild, 0)");
+    QTest::keyClicks(page, "see ");
+    QTRY_COMPARE(html(), "<p>see " + link);
+    for (const QString before : {"", "see ", ""}) {
+        m_editing->Execute(before.isEmpty() ? "undo" : "redo");
+        QVERIFY(settle());
+        QTRY_COMPARE(html(), "<p>" + before + link);
+    }
+    QTest::keyClicks(page, "in ");
+    QTRY_COMPARE(html(), "<p>in " + link);
 
     // A line is written above it.
     m_editing->ShowText("<p>" + link);
@@ -1565,7 +1581,7 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
     }
     QTest::keyClicks(keys, "x");
     QVERIFY(settle());
-    QVERIFY2(this->html().contains("John 3:1"), qPrintable(this->html()));
+    QVERIFY2(this->html().remove("x").contains("John 3:1"), qPrintable(this->html()));
 }
 
 /// Behind the line, the engine would forget the accent before its letter comes.
