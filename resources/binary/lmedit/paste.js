@@ -273,6 +273,29 @@ function openLineBelowRow() {
     });
 }
 
+/** Letters of no size would differ from those beside them as soon as he reads in another one. */
+function takeSizeOfPlace(page) {
+    const place = document.getSelection().getRangeAt(0).startContainer;
+    const letters = (place.closest ? place : place.parentNode).closest("font[size], [style*=font-size]");
+    if (!letters || letters === editedText || !editedText.contains(letters))
+        return;
+    const added = new Set();
+    for (const text of getTexts(page)) {
+        if (!text.data.trim() || text.parentNode.closest("font[size], h1, h2, h3, h4, h5, h6"))
+            continue;
+        let words = text;
+        while (words.parentNode !== page.body && !isBlock(words.parentNode) && !/^(T[DH]|D[TD])$/.test(words.parentNode.nodeName))
+            words = words.parentNode;
+        const beside = words.previousSibling;
+        const font = added.has(beside) ? beside : page.createElement("font");
+        font.size = getSize(getPixels(letters));
+        if (font !== beside)
+            words.before(font);
+        font.append(words);
+        added.add(font);
+    }
+}
+
 /**
  * The engine takes minutes for a long line, and for thousands of paragraphs. So it inserts marks in their
  * places, and they go into the marks; undoing takes both. The first and the last paragraph join those at the caret.
@@ -281,8 +304,10 @@ function insertHtml(html, isPasted = false) {
     markJoint();
     const chosen = getChosenLooks();
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
-    if (isPasted)
+    if (isPasted) {
         linkReferences(page);
+        takeSizeOfPlace(page);
+    }
     const kept = [];
     const setAside = (first, isEnd, name) => {
         const nodes = [];

@@ -11,23 +11,27 @@
 namespace
 {
 
-/// A change of letters, its end, another tag, or words.
+/// The start of an element within a line, with the size of its letters, or its end; another tag, or words. Where lines are
+/// joined, the engine writes sizes as styles.
 const QRegularExpression& notePart()
 {
+    static const QString inLine = "(?:font|span|a|b|strong|i|em|u|s|strike|sub|sup)\\b";
     static const QRegularExpression part(
-        "<font\\b[^>]*?(?:( size=[\"']?(\\d)\\b[\"']?)[^>]*)?>|(</font>)|<[^>]*>|([^<]+)",
+        "(<)" + inLine +
+            "[^>]*?(?:(\\ssize=[\"']?(\\d)\\b[\"']?|font-size:\\s*((?:x+-)?(?:small|large)|medium)\\b;?)[^>]*)?>|"
+            "(</)" +
+            inLine + "[^>]*>|<[^>]*>|([^<]+)",
         QRegularExpression::CaseInsensitiveOption);
     return part;
 }
 
-int sizeOf(const QRegularExpressionMatch& font)
-{
-    return std::clamp(font.capturedView(2).toInt(), 1, 7);
-}
+enum Piece { start = 1, size, number, name, end, words };
 
-bool isFont(const QRegularExpressionMatch& part)
+int sizeOf(const QRegularExpressionMatch& letters)
 {
-    return part.capturedView().startsWith(u"<font", Qt::CaseInsensitive);
+    static const QStringList names{"x-small", "small", "medium", "large", "x-large", "xx-large", "xxx-large"};
+    const int named = int(names.indexOf(letters.captured(name).toLower())) + 1;
+    return std::clamp(letters.hasCaptured(name) ? named : letters.capturedView(number).toInt(), 1, 7);
 }
 
 /// The size that most letters have; 0 when none has one.
@@ -36,12 +40,12 @@ int usualSize(const QString& note)
     std::vector<int> sizes{0};
     std::map<int, qsizetype> letters;
     for (const QRegularExpressionMatch& next : notePart().globalMatch(note)) {
-        if (next.hasCaptured(4))
-            letters[sizes.back()] += next.capturedLength(4);
-        else if (next.hasCaptured(3) && sizes.size() > 1)
+        if (next.hasCaptured(words))
+            letters[sizes.back()] += next.capturedLength(words);
+        else if (next.hasCaptured(end) && sizes.size() > 1)
             sizes.pop_back();
-        else if (isFont(next))
-            sizes.push_back(next.hasCaptured(1) ? sizeOf(next) : sizes.back());
+        else if (next.hasCaptured(start))
+            sizes.push_back(next.hasCaptured(size) ? sizeOf(next) : sizes.back());
     }
     letters.erase(0);
     const auto most = std::ranges::max_element(letters, {}, &std::pair<const int, qsizetype>::second);
@@ -74,18 +78,18 @@ std::string lm::fitLetters(const std::string& part, int begunSize)
     QString fitted;
     for (const QRegularExpressionMatch& next : notePart().globalMatch(text)) {
         QString piece = next.captured();
-        if (next.hasCaptured(3) && around.size() > 1) {
+        if (next.hasCaptured(end) && around.size() > 1) {
             if (around.back().isOther)
                 piece.prepend("</span>");
             around.pop_back();
-        } else if (isFont(next)) {
+        } else if (next.hasCaptured(start)) {
             const int before = around.back().size;
-            const int size = next.hasCaptured(1) ? sizeOf(next) : before;
-            piece.remove(next.captured(1));
-            if (size != before)
+            const int now = next.hasCaptured(size) ? sizeOf(next) : before;
+            piece.remove(next.captured(size));
+            if (now != before)
                 piece +=
-                    QStringLiteral("<span style=\"font-size: %1%\">").arg(100 * htmlPixels(size) / htmlPixels(before));
-            around.push_back({size, size != before});
+                    QStringLiteral("<span style=\"font-size: %1%\">").arg(100 * htmlPixels(now) / htmlPixels(before));
+            around.push_back({now, now != before});
         }
         fitted += piece;
     }

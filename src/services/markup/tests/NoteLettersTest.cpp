@@ -33,6 +33,11 @@ void NoteLettersTest::notesAreAsLargeAsWhatStandsAroundThem_data()
         "</font><font>loved us</font>");
     row("all of it large on purpose", 171, "<font size=5>PRAY!</font>",
         "<font><span style=\"font-size: 150%\">PRAY!</span></font>");
+    row("lines that were joined", 168,
+        "<p><font size=5>First.</font><span style=\"font-size: x-large;\">See <b>all</b> </span>"
+        "<a href=\"x\" style=\"font-size: x-large;\">Ps 23</a><span style=\"font-size: large;\">!</span></p>",
+        "<p><font>First.</font><span style=\"\">See <b>all</b> </span><a href=\"x\" style=\"\">Ps 23</a>"
+        "<span style=\"\"><span style=\"font-size: 75%\">!</span></span></p>");
     row("ends without starts", 171, "</font><b>Loved</font>", "</font><b>Loved</font>");
 }
 

@@ -33,6 +33,7 @@ private slots:
     void referencesBecomeLinksAsIfTheyWereTyped();
     void referencesAreWrittenInALongPassage();
     void allReferencesOfALongStudyBecomeLinks();
+    void whatHasNoSizeTakesThatOfItsPlace();
     void referencesBehindALinkLeadWhereTheySay();
     void wordsBehindALinkAreNoPartOfIt();
     void thousandsOfLevelsArePastedAsSome();
@@ -470,6 +471,19 @@ void PastingTest::allReferencesOfALongStudyBecomeLinks()
     QApplication::clipboard()->setMimeData(data);
     m_editing->Execute("paste");
     QTRY_COMPARE_WITH_TIMEOUT(html().count("<a href=\"lm://x\">John 3:16</a>"), 700, 10000);
+}
+
+void PastingTest::whatHasNoSizeTakesThatOfItsPlace()
+{
+    m_editing->ShowText("<p><font size=\"5\">Grace and</font></p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "goToEnd()");
+    m_editing->Execute("insertHTML", "<p>&nbsp;peace</p><p>and <b>joy</b> <font size=\"2\">today</font></p>");
+    QTRY_VERIFY((settle(), m_editing->IsModified()));
+    QTest::keyClicks(m_view->focusProxy(), "x");
+    QVERIFY(settle());
+    QCOMPARE(html(), "<p><font size=\"5\">Grace and</font><span style=\"font-size: x-large;\"> peace</span></p>"
+                     "<p><font size=\"5\">and <b>joy</b></font> <font size=\"2\">today</font><font size=\"5\">x</font></p>");
 }
 
 void PastingTest::referencesBehindALinkLeadWhereTheySay()
