@@ -255,7 +255,6 @@ function mendChange(event) {
     if (/^history/.test(inputType)) {
         takeSteppedSizes();
         goBehindReference(inputType);
-        watchWholeReference();
         countLists();
         keepLastBlank();
         passBreak(event);

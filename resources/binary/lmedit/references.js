@@ -301,16 +301,6 @@ function linkChangedReference(isLeaving = false) {
     selection.setBaseAndExtent(...getPlace(anchorNode, anchorOffset), ...getPlace(focusNode, focusOffset));
 }
 
-/** One that "Enter" has parted, and that is whole again by "undo", becomes a link when he has left it. */
-function watchWholeReference() {
-    const { focusNode, focusOffset } = document.getSelection();
-    const start = releasedReference ? focusNode?.data?.lastIndexOf(releasedReference, focusOffset) ?? -1 : -1;
-    if (start < 0)
-        return;
-    changedWords.setStart(focusNode, start);
-    changedWords.setEnd(focusNode, start + releasedReference.length);
-}
-
 /** Undoing the link, or that it became plain text, selects its words, and the next letter would replace them. */
 function goBehindReference(inputType) {
     const selection = document.getSelection();
