@@ -11,8 +11,8 @@
 namespace
 {
 
-/// The start of an element within a line, with the size of its letters, or its end; another tag, or words. Where lines are
-/// joined, the engine writes sizes as styles.
+/// The start of an element within a line, with the size of its letters, or its end; another tag, or words. Where lines
+/// are joined, the engine writes sizes as styles.
 const QRegularExpression& notePart()
 {
     static const QString inLine = "(?:font|span|a|b|strong|i|em|u|s|strike|sub|sup)\\b";

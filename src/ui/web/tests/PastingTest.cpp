@@ -482,8 +482,9 @@ void PastingTest::whatHasNoSizeTakesThatOfItsPlace()
     QTRY_VERIFY((settle(), m_editing->IsModified()));
     QTest::keyClicks(m_view->focusProxy(), "x");
     QVERIFY(settle());
-    QCOMPARE(html(), "<p><font size=\"5\">Grace and</font><span style=\"font-size: x-large;\"> peace</span></p>"
-                     "<p><font size=\"5\">and <b>joy</b></font> <font size=\"2\">today</font><font size=\"5\">x</font></p>");
+    QCOMPARE(html(),
+             "<p><font size=\"5\">Grace and</font><span style=\"font-size: x-large;\"> peace</span></p>"
+             "<p><font size=\"5\">and <b>joy</b></font> <font size=\"2\">today</font><font size=\"5\">x</font></p>");
 }
 
 void PastingTest::referencesBehindALinkLeadWhereTheySay()
