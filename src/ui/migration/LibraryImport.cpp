@@ -211,7 +211,8 @@ public:
         const BookPtr same = find([&](const _sBook& other) { return isSame(other) && !isOfAnother(other, book); });
         return same ? same : find([&](const _sBook& other) {
             return !m_come.contains(other.BOOKID) && isOneWork(book, other) &&
-                   isKnownState(OwnBook(file), OwnBook(other.LOCATION));
+                   isKnownState(OwnBook(file), OwnBook(other.LOCATION)) &&
+                   (!m_isAskedFor || LMUserBook::HasItemsOf(other.LOCATION, file)); // he may want a deleted one back
         });
     }
 
@@ -249,13 +250,16 @@ public:
         if (!copyDatabase(file, copy))
             throw FileError(file, tr("it can't be read, or there is no room for a copy"));
         const QString state = LMUserBook::GetState(copy);
+        LMUserBook::KeepRunsSince(copy, here.LOCATION,
+                                  LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).GetOriginalState());
         LMUserBook::RenumberLinks(copy, numbers);
         const OwnBook there(file);
         const QString present = LMUserBook::GetState(here.LOCATION);
         const OwnBook former(here.LOCATION);
         if (!isLaterState(there, former))
             return false;
-        if (!former.isOnlyRead && !former.isPartOf(there)) // two people may be called alike
+        // Two people may be called alike; and he may have notes on an item that is gone.
+        if (former.isOnlyRead ? !LMUserBook::HasItemsOf(file, here.LOCATION) : !former.isPartOf(there))
             kept = keepFormer(here);
         // To read them takes time, and he may be writing.
         if (LMUserBook::GetState(here.LOCATION) != present)
@@ -282,10 +286,11 @@ public:
         const bool isFromThere = header.GetOriginalNumber() == book.BOOKID;
         const bool hasGoneThere = other.GetOriginalNumber() == here.BOOKID &&
                                   LMUserBook::IsContinuedByUser(file, other.GetOriginalState()); // not to a colleague
-        const QStringList known = header.GetOriginalNames();
+        const QStringList known = header.GetOriginalNames(), others = other.GetOriginalNames();
         // An old copy has an old name.
         const auto isLater = [&](const QStringList& names) { return names.contains(before) && !names.contains(name); };
-        const bool isNew = (isFromThere && isLater(known)) || (hasGoneThere && isLater(other.GetOriginalNames()));
+        const bool isOlder = others.contains(name) && !others.contains(before); // it came there, too
+        const bool isNew = (isFromThere && isLater(known) && !isOlder) || (hasGoneThere && isLater(others));
         here.TITLE = name;
         if (name != before && (!isNew || m_library.FindBook(name) || !m_library.UpdateBook(here)))
             return {};
@@ -493,10 +498,17 @@ private:
     }
 
     /// Else one was begun as a copy of the other, such as the order of the next service.
-    static bool isOneWork(const _sBook& there, const _sBook& here)
+    bool isOneWork(const _sBook& there, const _sBook& here) const
     {
-        return there.BOOKID == here.BOOKID || nameOf(there) == nameOf(here) ||
-               there.BOOKID == LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).GetOriginalNumber();
+        const auto cameFrom = [](const QString& file) {
+            return LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetOriginalNumber();
+        };
+        if (there.BOOKID == here.BOOKID || nameOf(there) == nameOf(here) || there.BOOKID == cameFrom(here.LOCATION))
+            return true;
+        const auto [known, isNew] = m_cameFrom.try_emplace(there.BOOKID); // each is compared with all that are here
+        if (isNew)
+            known->second = cameFrom(find(there.LOCATION));
+        return known->second == here.BOOKID;
     }
 
     /// A copy that goes on to others keeps it, however often it was imported.
@@ -660,8 +672,9 @@ private:
     const CLMBookFactory& m_factory;
     const CLMAppPaths& m_paths;
     std::map<std::uint32_t, std::uint32_t> m_folders;
-    std::map<std::int32_t, std::int32_t> m_given; ///< new numbers, by those there
-    std::set<std::int32_t> m_come;                ///< books here that are, or will be, as they were there
+    std::map<std::int32_t, std::int32_t> m_given;            ///< new numbers, by those there
+    mutable std::map<std::int32_t, std::int32_t> m_cameFrom; ///< numbers in third libraries, by those there
+    std::set<std::int32_t> m_come;                           ///< books here that are, or will be, as they were there
     QStringList m_damage;
 };
 

@@ -79,10 +79,8 @@ static bool isFormerOfOtherComputer(const OwnBook& there, const OwnBook& here)
 
 bool isKnownState(const OwnBook& there, const OwnBook& here)
 {
-    // Notes on an item that isn't here any longer come with it.
     if (LMUserBook::FindState(here.file, there.state))
-        return there.isPartOf(here) || ((there.isOnlyRead || here.isOnlyRead || isFormerOfOtherComputer(there, here)) &&
-                                        LMUserBook::HasItemsOf(here.file, there.file));
+        return there.isPartOf(here) || there.isOnlyRead || here.isOnlyRead || isFormerOfOtherComputer(there, here);
     const bool isTold = (there.hasHistory && here.hasHistory) || LMUserBook::FindState(there.file, here.state);
     return !isTold && there.isPartOf(here);
 }
@@ -95,8 +93,8 @@ bool isLaterState(const OwnBook& there, const OwnBook& here)
         return here.isPartOf(there);
     // One that came there from here, or both from somebody else, was in that state before.
     const auto sent = LMUserBook::FindState(there.file, here.origin);
-    return sent && sent > LMUserBook::FindState(there.file, there.origin) &&
-           LMUserBook::HasItemsOf(there.file, here.file);
+    return sent && (sent > LMUserBook::FindState(there.file, there.origin) ||
+                    (there.isOnlyRead && LMUserBook::IsOfOneWriter(there.file, here.origin, there.origin)));
 }
 
 } // namespace lm

@@ -62,6 +62,8 @@ bool hasHistory(sqlite3x::sqlite3_connection& database)
                "select count(*) from pragma_table_info('HISTORY') where name in ('PKID', 'RUN', 'CHANGES')") == 3;
 }
 
+constexpr int lengthOfUuid = 36;
+
 /// How runs of changes end that the present user has made. Nobody can read his name there.
 QString signOfUser()
 {
@@ -147,6 +149,32 @@ try {
     return others.bind_all(then->first, then->second, sign).execute_int() == 0;
 } catch (const database_error&) {
     return false;
+}
+
+bool IsOfOneWriter(const QString& database, const QString& state, const QString& later)
+try {
+    const auto first = FindState(database, state), last = FindState(database, later);
+    if (!first || !last || *first > *last)
+        return false;
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
+    sqlite3_statement writers(connection, "select count(distinct substr(RUN, ?3)) = 1 and min(length(RUN)) >= ?3 "
+                                          "from HISTORY where PKID between ?1 and ?2");
+    return writers.bind_all(first->first, last->first, lengthOfUuid + 1).execute_int() != 0;
+} catch (const database_error&) {
+    return false;
+}
+
+void KeepRunsSince(const QString& database, const QString& former, const QString& state)
+{
+    const auto then = FindState(former, state);
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::existing);
+    if (!then || !hasHistory(connection))
+        return;
+    sqlite3_statement(connection, "attach database ? as former").bind_all(former).execute();
+    sqlite3_statement(connection, "insert into main.HISTORY (RUN, CHANGES) select RUN, CHANGES from former.HISTORY "
+                                  "where PKID > ? and RUN not in (select RUN from main.HISTORY) order by PKID")
+        .bind_all(then->first)
+        .execute();
 }
 
 bool HasItemsOf(const QString& database, const QString& former)

@@ -33,6 +33,12 @@ void ReturnToState(const QString& database, const QString& state);
 /// Whether a book was in that state, and since then only the present user has written in it, on whatever computer.
 bool IsContinuedByUser(const QString& database, const QString& state);
 
+/// Whether whoever had written the one state has written on until the other one, and nobody else.
+bool IsOfOneWriter(const QString& database, const QString& state, const QString& later);
+
+/// The book takes the place of a former one: those who have got that since the state will find it in this one.
+void KeepRunsSince(const QString& database, const QString& former, const QString& state);
+
 /// Whether a book still has all items of a former state, whatever they say now.
 bool HasItemsOf(const QString& database, const QString& former);
 

@@ -591,7 +591,7 @@ private slots:
     void anOwnBookThatWasRenamedElsewhereIsRenamedHere_data()
     {
         QTest::addColumn<QString>("steps"); // "L=x": L renames it; "L<C": L imports from C
-        QTest::addColumn<QString>("names"); // on C, L and Ann's
+        QTest::addColumn<QString>("names"); // on C, L, Ann's, and another one
         QTest::newRow("at home") << "C=Diary 2026|L<C"
                                  << "Diary 2026|Diary 2026|Sermons";
         QTest::newRow("on the way") << "L=Diary 2026|C<L"
@@ -608,6 +608,8 @@ private slots:
                                         << "Sermons|Sermons|By Carol";
         QTest::newRow("for a colleague") << "C=Diary|A<C"
                                          << "Diary|Sermons|Diary";
+        QTest::newRow("who has it from another one, too") << "C=Diary|O<C|O<L"
+                                                          << "Diary|Sermons|Sermons|Diary";
     }
     void anOwnBookThatWasRenamedElsewhereIsRenamedHere()
     {
@@ -636,7 +638,7 @@ private slots:
             QVERIFY(library.UpdateBook(*book));
         }
         QStringList names;
-        for (const char* const name : {"C", "L", "A"})
+        for (const char* const name : {"C", "L", "A", "O"})
             for (const BookPtr& book : enter(name).FindBooksByCategory(ebcUserBooks))
                 names += book->TITLE;
         QTEST(names.join('|'), "names");
@@ -722,8 +724,8 @@ private slots:
         QCOMPARE(here().GetCaption(1), "Two");
     }
 
-    /// Carol and Ann write ("C: text"), import each other's library ("C<A") and keep copies ("old=C"). "L" and "M" are
-    /// Carol's other computers.
+    /// Carol and Ann write ("C: text"), add items ("C+text"), delete them ("C-"), import each other's library ("C<A"),
+    /// rename what came last ("C~name"), and keep copies ("old=C"). "L" and "M" are Carol's other computers.
     void ownBooksGoBackAndForth_data()
     {
         QTest::addColumn<QString>("steps");
@@ -760,6 +762,17 @@ private slots:
             "Go on|Do not go on");
         add("she has only read mine", "C: Come. Now|A<C|C: Go|C<A", "Go");
         add("a copy that came beside hers goes on to others", "C: Go|A<C|A: Go on|C<A|O: Stay|O<C", "Stay|Go|Go on");
+        add("I call what she made of mine by another name", "C: Go|A<C|A: Go on|C<A|C~Ann's|A<C", "Go on");
+        add("and somebody has it from both", "C: Go|A<C|A: Go on|C<A|C~Ann's|O<C|O<A", "Go on|Go");
+        add("hers comes by my other computer", "A: Go|C<A|L<C|A: Go on|C<A|L<C|A: Go on now|C<A|L<C", "Go on now");
+        add("and the other one is behind", "A: Go|C<A|L<C|A: Go on|C<A|C<L", "Go on");
+        add("somebody passes hers on", "A: Go|C<A|O<C|A: Go on|C<A|O<C", "Go on");
+        add("which I had from herself", "A: Go|C<A|O<A|A: Go on|C<A|O<C", "Go on");
+        add("somebody passes on what another one made of hers", "A: Go|O<A|C<A|C: Go on|M<C|O<M", "Go|Go on");
+        add("she has deleted an item", "A: Go|A+Come|C<A|A-|C<A", "Go");
+        add("and I want it back", "A: Go|A+Come|C<A|old=C|A-|C<A|C<old", "Go|Come");
+        add("and has it back from me", "A: Go|A+Come|C<A|A-|A<C", "Go");
+        add("I have deleted one here", "C: Go|C+Come|L<C|C-|C<L|L<C", "Go");
     }
     void ownBooksGoBackAndForth()
     {
@@ -776,9 +789,10 @@ private slots:
         };
         QString last;
         for (const QString& step : steps.split('|')) {
-            last = step.section(QRegularExpression("[:<=]"), 0, 0);
+            last = step.section(QRegularExpression("[:<=+~-]"), 0, 0);
+            const QChar does = step[last.size()];
             const QString what = step.mid(last.size() + 1).trimmed();
-            if (step.contains('=')) {
+            if (does == '=') {
                 const QString folder = QFileInfo(enter(what).FindBook("Sermons")->LOCATION).path();
                 QVERIFY(QDir().mkpath(path(last + "/own")));
                 for (const char* const file : {"/KD4.udf", "/KD4.dsc"})
@@ -786,13 +800,22 @@ private slots:
                 continue;
             }
             CLibrary& library = enter(last);
-            if (step.contains('<')) {
+            if (does == '<') {
                 const QString catalogue = path(what + "/lib.db3");
                 const lm::ImportPart part = lm::importLibrary(QFile::exists(catalogue) ? catalogue : path(what),
                                                               library, *m_factory, {}, m_all);
                 QCOMPARE(part.problems, std::vector<QString>());
+            } else if (does == '~') {
+                const BookPtr book = library.FindBook(importedSermons());
+                book->TITLE = what;
+                QVERIFY(library.UpdateBook(*book));
             } else if (const BookPtr book = library.FindBook("Sermons")) {
-                LMUserBook::CLMUserBookManager(book->LOCATION).SetSectionData(1, what.toStdString());
+                LMUserBook::CLMUserBookManager manager(book->LOCATION);
+                if (does == '-')
+                    QVERIFY(manager.DeleteItem(manager.GetLastSection()));
+                else
+                    QVERIFY(
+                        manager.SetSectionData(does == '+' ? manager.InsertSection(0, "More") : 1, what.toStdString()));
             } else {
                 const QString file = makeOwnBook(path(last + "/books/own"), what.toStdString()).GetDatabasePath();
                 QVERIFY(library.AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", file, "",

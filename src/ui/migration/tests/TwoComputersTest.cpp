@@ -106,7 +106,8 @@ bool hasGoneOn(const OwnBook& book, const OwnBook& there, const std::vector<OwnB
     const auto isSame = [&book](const OwnBook& other) { return wordsOf(other.texts) == wordsOf(book.texts); };
     if (std::ranges::any_of(others, isSame))
         return false;
-    return isOnlyRead(book) ? findState(there, book.originalState) > findState(there, there.originalState)
+    const int sent = findState(there, book.originalState);
+    return isOnlyRead(book) ? sent > 0 && (isOnlyRead(there) || sent > findState(there, there.originalState))
                             : findState(there, stateOf(book)) > 0 && stateOf(there) != stateOf(book);
 }
 
@@ -344,7 +345,11 @@ private:
                 OwnBook& known = here.books[place];
                 const bool isOwn = !known.texts.empty() && !isOnlyRead(known);
                 known.texts = book.texts;
-                known.history = book.history;
+                const std::vector<int> former = std::exchange(known.history, book.history);
+                if (!former.empty() && !isOwn) // others may have it from here
+                    std::copy_if(former.begin() + findState({.history = former}, known.originalState), former.end(),
+                                 std::back_inserter(known.history),
+                                 [&](int state) { return findState(book, state) == 0; });
                 if (isOwn) { // he may go on there
                     known.history.resize(findState(book, stateOf(book)));
                 } else {
