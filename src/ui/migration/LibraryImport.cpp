@@ -152,7 +152,9 @@ public:
     /// An own book that the reader has removed lies there still, and has the number by which his notes know it.
     bool bringBack(const _sBook& book) const
     {
-        if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID) || findUnwanted(book))
+        const BookPtr unwanted = findUnwanted(book);
+        if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID) ||
+            (unwanted && nameOf(*unwanted) != nameOf(book)))
             return false;
         std::map<std::uint32_t, LMUserBook::CSummaryInfo> copies; // by what was written in them
         for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder()))
@@ -161,6 +163,8 @@ public:
         if (copies.empty())
             return false;
         const LMUserBook::CSummaryInfo& latest = copies.rbegin()->second;
+        if (unwanted && hasSaid(latest.GetDatabasePath(), find(book.LOCATION)))
+            return false;
         return m_library.AddBook({0, book.BOOKID, 0, latest.GetBookName(), latest.GetDatabasePath(), "",
                                   m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
     }
@@ -509,6 +513,14 @@ private:
         if (isNew)
             known->second = cameFrom(find(there.LOCATION));
         return known->second == here.BOOKID;
+    }
+
+    /// Whether the book in the file says nothing that this one hasn't said before.
+    static bool hasSaid(const QString& ownBook, const QString& file)
+    {
+        const OwnBook there(file);
+        return there.text.isEmpty() || there.text == fingerprintOf(ownBook) ||
+               LMUserBook::FindState(ownBook, there.state);
     }
 
     /// A copy that goes on to others keeps it, however often it was imported.

@@ -981,6 +981,41 @@ private slots:
         QCOMPARE(textOf(m_library->FindBook(part.numbers.at(0xFF0010))->LOCATION), "last week");
     }
 
+    void whatWasWrittenOnElsewhereBringsARemovedBookBack_data()
+    {
+        QTest::addColumn<QString>("here"); // before it was removed
+        QTest::addColumn<QString>("there");
+        QTest::addColumn<QStringList>("texts");
+        QTest::newRow("there") << ""
+                               << "Sunday, late" << QStringList{"Sunday, late"};
+        QTest::newRow("on both") << "Sunday noon"
+                                 << "Sunday, late" << QStringList{"Sunday noon", "Sunday, late"};
+        QTest::newRow("here") << "Sunday noon"
+                              << "" << QStringList();
+        QTest::newRow("nowhere") << ""
+                                 << "" << QStringList();
+    }
+    void whatWasWrittenOnElsewhereBringsARemovedBookBack()
+    {
+        const QString folder = CLMAppPaths().GetBooksFolder() + "/own", laptop = path("disk/shared/books/own");
+        const LMUserBook::CSummaryInfo header = makeOwnBook(folder, "Sunday");
+        QVERIFY(QDir().mkpath(laptop));
+        for (const char* const file : {"/KD4.udf", "/KD4.dsc"})
+            QVERIFY(QFile::copy(folder + file, laptop + file));
+        QFETCH(QString, here);
+        QFETCH(QString, there);
+        for (const auto& [place, text] : {std::pair(folder, here), std::pair(laptop, there)})
+            if (!text.isEmpty())
+                LMUserBook::CLMUserBookManager(place + "/KD4.udf").SetSectionData(1, text.toStdString());
+        m_library->DeleteBook(m_library->AddBook({0, header.GetBookId(), 0, "Sermons", header.GetDatabasePath(), "",
+                                                  m_library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
+        import();
+        QStringList texts;
+        for (const BookPtr& book : m_library->FindBooksByCategory(ebcUserBooks))
+            texts += QString::fromStdString(textOf(book->LOCATION));
+        QTEST(texts, "texts");
+    }
+
     /// Else the notes on its items would stand at those of the next one.
     void aRemovedCopyKeepsItsNumber()
     {
