@@ -72,17 +72,45 @@ std::vector<int> findPlaces(const Pieces& before, const Pieces& now)
     return places;
 }
 
-/// Any two lines have blanks in common. Those between changes are the same only with words beside them.
-void dropBlanks(std::vector<int>& places, const Pieces& before)
+/// Any two lines have blanks in common. Those are the same that stand beside the same word.
+std::vector<int> findWords(const Pieces& before, const Pieces& now)
 {
     const auto isBlank = [](QStringView piece) { return !piece.startsWith(u'<') && !piece[0].isLetterOrNumber(); };
-    for (std::size_t start = 0, end = 0; start < places.size(); start = end) {
-        const auto goesOn = [&] { return places[end] >= 0 && places[end] == places[end - 1] + 1; };
-        for (end = start + 1; end < places.size() && goesOn();)
-            ++end;
-        if (start > 0 && end < places.size() && std::all_of(before.begin() + start, before.begin() + end, isBlank))
-            std::fill(places.begin() + start, places.begin() + end, -1);
-    }
+    const auto findSolid = [&isBlank](const Pieces& pieces) {
+        std::vector<int> solid;
+        for (int i = 0; i < int(pieces.size()); ++i)
+            if (!isBlank(pieces[i]))
+                solid.push_back(i);
+        return solid;
+    };
+    const auto take = [](const Pieces& pieces, const std::vector<int>& indexes) {
+        Pieces taken;
+        for (const int i : indexes)
+            taken.push_back(pieces[i]);
+        return taken;
+    };
+    const std::vector<int> solid = findSolid(before), solidNow = findSolid(now);
+    const std::vector<int> found = findPlaces(take(before, solid), take(now, solidNow));
+    std::vector<int> places(before.size(), -1);
+    std::vector<bool> areTaken(now.size());
+    const auto put = [&](int piece, int place) {
+        places[piece] = place;
+        areTaken[place] = true;
+    };
+    for (std::size_t i = 0; i < solid.size(); ++i)
+        if (found[i] >= 0)
+            put(solid[i], solidNow[found[i]]);
+    const auto follow = [&](int piece, int step) {
+        const int place = places[piece - step] < 0 ? -1 : places[piece - step] + step;
+        if (places[piece] < 0 && place >= 0 && place < int(now.size()) && !areTaken[place] &&
+            now[place] == before[piece])
+            put(piece, place);
+    };
+    for (int i = 1; i < int(before.size()); ++i)
+        follow(i, 1);
+    for (int i = int(before.size()) - 2; i >= 0; --i)
+        follow(i, -1);
+    return places;
 }
 
 /// Where the element ends that is open at `next`: before `last`, or there.
@@ -154,11 +182,16 @@ QString joinChanges(const QString& before, const Change& theirs, const Change& m
     return both;
 }
 
+const QRegularExpression& lineTag()
+{
+    static const QRegularExpression tag("</?(?:p|div|h\\d|ul|ol|li|table|blockquote|pre|center)\\b",
+                                        QRegularExpression::CaseInsensitiveOption);
+    return tag;
+}
+
 /// Paragraphs, lists and the like, with all that is in them, and what stands between them.
 Pieces splitLines(QStringView text)
 {
-    static const QRegularExpression line("^</?(?:p|div|h\\d|ul|ol|table|blockquote|pre|center)\\b",
-                                         QRegularExpression::CaseInsensitiveOption);
     Pieces lines;
     const QChar* start = text.data();
     int depth = 0;
@@ -168,7 +201,7 @@ Pieces splitLines(QStringView text)
         start = at;
     };
     for (const QStringView piece : splitLetters(text)) {
-        if (!piece.startsWith(u'<') || !line.match(piece.toString()).hasMatch())
+        if (!piece.startsWith(u'<') || !lineTag().match(piece.toString()).hasMatch())
             continue;
         const bool isEnd = piece.startsWith(u"</");
         if (!isEnd && depth++ == 0)
@@ -236,7 +269,7 @@ public:
         Change change{textOf(m_pieces, m_next, end), {}};
         for (int i = m_next; i < end; ++i)
             if (m_areAdded[i])
-                change.added += m_pieces[i];
+                append(change.added, m_pieces[i]);
         m_next = end + 1;
         return change;
     }
@@ -257,8 +290,7 @@ QString joinWords(const QString& known, const QString& theirs, const QString& mi
     const Pieces base = splitWords(known);
     const auto compare = [&base](const QString& text) {
         Pieces pieces = splitWords(text);
-        std::vector<int> places = findPlaces(base, pieces);
-        dropBlanks(places, base);
+        std::vector<int> places = findWords(base, pieces);
         endLinesEarly(places, base, pieces);
         return Version(std::move(pieces), std::move(places));
     };
@@ -291,28 +323,88 @@ QSet<QStringView> wordsIn(QStringView line)
 /// two one.
 std::vector<int> findLines(const Pieces& before, const Pieces& now, bool& isSplit)
 {
+    constexpr int farthest = 100; // or two long texts with nothing in common would take minutes
     std::vector<int> places = findPlaces(before, now);
+    std::vector<QSet<QStringView>> wordsNow(now.size());
     int next = 0;
     for (std::size_t i = 0; i < places.size(); ++i) {
         if (places[i] < 0) {
             const auto known = std::find_if(places.begin() + i, places.end(), [](int place) { return place >= 0; });
-            const int end = known == places.end() ? int(now.size()) : *known;
+            const int end = std::min(next + farthest, known == places.end() ? int(now.size()) : *known);
             const QSet<QStringView> words = wordsIn(before[i]);
-            const auto isLike = [&words](QStringView line) {
-                const QSet<QStringView> others = wordsIn(line);
-                const auto common = QSet(words).intersect(others).size();
-                return common > 0 && 2 * common >= std::min(words.size(), others.size());
+            const auto isLike = [&](int line) {
+                if (wordsNow[line].isEmpty())
+                    wordsNow[line] = wordsIn(now[line]);
+                const auto common = QSet(words).intersect(wordsNow[line]).size();
+                return common > 0 && 2 * common >= std::min(words.size(), wordsNow[line].size());
             };
-            const int alike = int(std::find_if(now.begin() + next, now.begin() + end, isLike) - now.begin());
-            const int beside = alike == end ? next - 1 : alike + 1;
-            isSplit = isSplit || (beside >= 0 && beside < end && isLike(now[beside]));
-            if (alike == end)
+            int alike = next;
+            while (alike < end && !isLike(alike))
+                ++alike;
+            const int beside = alike >= end ? next - 1 : alike + 1;
+            isSplit = isSplit || (beside >= 0 && beside < end && isLike(beside));
+            if (alike >= end)
                 continue;
             places[i] = alike;
         }
         next = places[i] + 1;
     }
     return places;
+}
+
+QString joinLines(const QString& known, const QString& theirs, const QString& mine);
+
+/// Null for one who has taken it out: what the other has added to it stays.
+QString joinLine(const QString& line, const QString& theirs, const QString& mine)
+{
+    static const QRegularExpression list("^(<(?:ul|ol|li|div|blockquote)\\b[^>]*>)(.*)(</\\w+>)$",
+                                         QRegularExpression::CaseInsensitiveOption |
+                                             QRegularExpression::DotMatchesEverythingOption);
+    const QRegularExpressionMatch before = list.match(line), first = list.match(theirs), second = list.match(mine);
+    const auto isSame = [&before](const QString& text, const QRegularExpressionMatch& now) {
+        return text.isNull() || (now.hasMatch() && now.capturedView(1) == before.capturedView(1));
+    };
+    if (before.hasMatch() && before.capturedView(2).contains(lineTag()) && isSame(theirs, first) &&
+        isSame(mine, second)) {
+        const QString lines = joinLines(before.captured(2), first.captured(2), second.captured(2));
+        return lines.isEmpty() ? lines : before.captured(1) + lines + before.captured(3);
+    }
+    const auto orEmpty = [&line](const QString& version) {
+        static const QRegularExpression words("<(?:img|br|hr)\\b[^>]*>|(?<=^|>)[^<]+");
+        return version.isNull() ? QString(line).remove(words) : version;
+    };
+    const QString both = joinWords(line, orEmpty(theirs), orEmpty(mine));
+    if ((theirs.isNull() || mine.isNull()) && lm::isBlankText(both))
+        return {};
+    return arePaired(both) ? both : theirs + mine;
+}
+
+QString joinLines(const QString& known, const QString& theirs, const QString& mine)
+{
+    if (known == theirs || mine == theirs)
+        return mine;
+    if (known == mine)
+        return theirs;
+    const Pieces base = splitLines(known);
+    bool isSplit = false;
+    const auto compare = [&base, &isSplit](const QString& text) {
+        Pieces lines = splitLines(text);
+        std::vector<int> places = findLines(base, lines, isSplit);
+        return Version(std::move(lines), std::move(places));
+    };
+    Version first = compare(theirs), second = compare(mine);
+    if (isSplit)
+        if (const QString words = joinWords(known, theirs, mine); arePaired(words))
+            return words;
+    QString joined;
+    for (int i = 0; i <= int(base.size()); ++i) {
+        const QString their = first.changeUntil(i).text, my = second.changeUntil(i).text;
+        joined += their == my ? my : their + my;
+        if (i == int(base.size()))
+            break;
+        joined += joinLine(base[i].toString(), first.at(i), second.at(i));
+    }
+    return joined;
 }
 
 } // namespace
@@ -336,33 +428,5 @@ QString lm::joinTexts(const QString& known, const QString& theirs, const QString
         const bool isMineBlank = isBlankText(mine);
         return isBlankText(theirs) ? mine : isMineBlank ? theirs : theirs + mine;
     }
-    const Pieces base = splitLines(known);
-    bool isSplit = false;
-    const auto compare = [&base, &isSplit](const QString& text) {
-        Pieces lines = splitLines(text);
-        std::vector<int> places = findLines(base, lines, isSplit);
-        return Version(std::move(lines), std::move(places));
-    };
-    Version first = compare(theirs), second = compare(mine);
-    if (isSplit)
-        if (const QString words = joinWords(known, theirs, mine); arePaired(words))
-            return words;
-    QString joined;
-    for (int i = 0; i <= int(base.size()); ++i) {
-        const QString their = first.changeUntil(i).text, my = second.changeUntil(i).text;
-        joined += their == my ? my : their + my;
-        if (i == int(base.size()))
-            break;
-        const QString line = base[i].toString(), theirLine = first.at(i), myLine = second.at(i);
-        const bool isGone = theirLine.isNull() || myLine.isNull();
-        // What one has added to a line stays, though the other has taken that out.
-        const auto orEmpty = [&line](const QString& version) {
-            static const QRegularExpression words("<(?:img|br|hr)\\b[^>]*>|(?<=^|>)[^<]+");
-            return version.isNull() ? QString(line).remove(words) : version;
-        };
-        const QString both = joinWords(line, orEmpty(theirLine), orEmpty(myLine));
-        if (!isGone || !lm::isBlankText(both))
-            joined += arePaired(both) ? both : theirLine + myLine;
-    }
-    return joined;
+    return joinLines(known, theirs, mine);
 }

@@ -41,6 +41,11 @@ private slots:
         row("a new line before one", "<p>one</p>", "<p>new</p><p>one</p>", "<p>one, I</p>", "<p>new</p><p>one, I</p>");
         row("in lists", "<ul><li>A</li></ul>", "<ul><li>A</li><li>C</li></ul>",
             "<ul><li>A<ul><li>B</li></ul></li></ul>", "<ul><li>A<ul><li>B</li></ul></li><li>C</li></ul>");
+        row("one takes out a list's line, and the other writes in the next",
+            "<ul><li>one two</li><li>three four</li></ul>", "<ul><li>one two</li></ul>",
+            "<ul><li>one I two</li><li>three four</li></ul>", "<ul><li>one I two</li></ul>");
+        row("words that one has taken out, between the other's", "<p>one two three</p>", "<p>three</p>",
+            "<p>1 two 2 three</p>", "<p>1 2 three</p>");
         row("a line that becomes two, and its end", "<p>one two three four</p>", "<p>one two three 4, I</p>",
             "<p>one two</p><p>three four</p>", "<p>one two</p><p>three 4, I</p>");
         row("two lines that become one, and a new one", "<p>one</p><p>two</p>", "<p>one</p><p>two, I</p><p>new</p>",
@@ -116,6 +121,108 @@ private slots:
             for (const QString& one : wanted)
                 QVERIFY2(found.contains(one), qPrintable(before + '\n' + theirs + '\n' + mine + '\n' + joined));
             QCOMPARE(joined.count("<p>"), joined.count("</p>"));
+        }
+    }
+
+    /// They write, take out, undo and redo in lines or a list, and hear of each other now and then.
+    void eachTakesBackHisOwnWords()
+    {
+        using Words = QSet<QString>;
+        struct Step {
+            QString html; ///< before it, or of one taken back, after it
+            Words written, takenOut;
+        };
+        struct Writer {
+            QString known, text;
+            QList<Step> done, takenBack;
+        };
+        const auto wordsOf = [](const QString& html) {
+            static const QRegularExpression other("<[^>]*>|\\s");
+            return html.split(other, Qt::SkipEmptyParts);
+        };
+        QRandomGenerator random(1);
+        for (int time = 0; time < 400; ++time) {
+            const QString start = time % 2 ? "<ul>" : "", end = time % 2 ? "</ul>" : "", tag = time % 2 ? "li>" : "p>";
+            int number = 0;
+            QMap<QString, int> written, takenOut; // how often now
+            QMap<QString, QSet<int>> takers;      // what both have taken out may stay or go
+            const auto write = [&](Words& words) { return *words.insert("w" + QString::number(++number)); };
+            const auto count = [&](const Step& step, int more, int who = 0) {
+                for (const QString& word : step.written)
+                    written[word] += more;
+                for (const QString& word : step.takenOut)
+                    takenOut[word] += more;
+                for (const QString& word : more > 0 ? step.takenOut : step.written)
+                    takers[word] += who;
+            };
+            Step first;
+            QStringList lines{"", "", ""};
+            for (QString& line : lines)
+                for (int i = 0; i < 8; ++i)
+                    line += write(first.written) + ' ';
+            count(first, 1);
+            const auto render = [&](const QStringList& lines) {
+                return start + '<' + tag + lines.join("</" + tag + '<' + tag) + "</" + tag + end;
+            };
+            QString stored = render(lines);
+            Writer writers[] = {{stored, stored, {}, {}}, {stored, stored, {}, {}}};
+            QStringList all{stored};
+            const auto store = [&](Writer& one) {
+                const QString joined = lm::joinTexts(one.known, one.text, stored);
+                for (auto* const steps : {&one.done, &one.takenBack})
+                    for (Step& step : *steps)
+                        step.html = lm::joinTexts(one.text, joined, step.html);
+                all += "stored: " + joined;
+                one.text = one.known = stored = joined;
+            };
+            for (int i = 0; i < 8; ++i) {
+                const int who = random.bounded(2);
+                Writer& one = writers[who];
+                const int what = random.bounded(6);
+                if (what < 2) {
+                    auto &from = what == 0 ? one.done : one.takenBack, &to = what == 0 ? one.takenBack : one.done;
+                    if (from.isEmpty())
+                        continue;
+                    Step step = from.takeLast();
+                    count(step, what == 0 ? -1 : 1, who);
+                    std::swap(one.text, step.html);
+                    to += step;
+                } else {
+                    Step step{one.text, {}, {}};
+                    lines = one.text.mid(start.size() + 1 + tag.size()).split("</" + tag + '<' + tag);
+                    lines.last().chop(2 + tag.size() + end.size());
+                    const int line = random.bounded(int(lines.size()));
+                    QStringList words = wordsOf(lines[line]);
+                    const int at = random.bounded(int(words.size()) + 1);
+                    if (what == 2)
+                        lines.insert(line, write(step.written));
+                    else if (what == 3 && lines.size() > 1)
+                        for (const QString& word : wordsOf(lines.takeAt(line)))
+                            step.takenOut += word;
+                    else {
+                        if (what == 4 && at < words.size())
+                            step.takenOut += words.takeAt(at);
+                        else
+                            words.insert(at, write(step.written));
+                        lines[line] = words.join(' ');
+                    }
+                    count(step, 1, who);
+                    one.done += step;
+                    one.takenBack.clear();
+                    one.text = render(lines);
+                }
+                all += QString::number(who) + ": " + one.text;
+                if (random.bounded(2))
+                    store(writers[random.bounded(2)]);
+            }
+            for (const int last : {0, 1, 0})
+                store(writers[last]);
+            const QStringList found = wordsOf(stored);
+            for (const auto& [word, times] : written.asKeyValueRange())
+                if (takers[word].size() < 2)
+                    QVERIFY2(found.count(word) == (times > 0 && takenOut[word] == 0),
+                             qPrintable(word + '\n' + all.join('\n')));
+            QCOMPARE(stored.count('<' + tag), stored.count("</" + tag));
         }
     }
 
