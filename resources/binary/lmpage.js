@@ -109,6 +109,7 @@ document.documentElement.addEventListener("mouseleave", leavePage);
 document.addEventListener("mousemove", followPointer);
 document.addEventListener("keydown", () => topAtKey = window.scrollY, true);
 document.addEventListener("keydown", stayInSentence);
+document.addEventListener("keydown", event => event.key === "Tab" && setTimeout(readOnAtLink)); // then the engine is there
 document.addEventListener("contextmenu", event => {
     if (event.button < 0 && document.activeElement === document.body)
         window.scrollTo(0, topAtKey);

@@ -125,16 +125,6 @@ function leaveSelection(name) {
         document.getSelection().removeAllRanges();
 }
 
-/** His next link is the first one there. Who writes goes on writing. */
-function leaveLink(anchor) {
-    if (document.activeElement?.isContentEditable)
-        return;
-    anchor.tabIndex = -1;
-    anchor.focus({ preventScroll: true });
-    anchor.blur();
-    anchor.removeAttribute("tabindex");
-}
-
 /** His next link is the first one in sight. */
 function leaveLinksAbove() {
     const above = [...bookView.querySelectorAll("a[href]")].findLast(link => link.getBoundingClientRect().bottom < 0);

@@ -153,8 +153,7 @@ function followVoice(letter) {
     if (isBible()) {
         takeReaderAlong(voice.place);
     } else {
-        destination = voice.place;
-        destination.scrollIntoView();
+        leadReader(voice.place);
     }
 }
 
@@ -223,8 +222,7 @@ function stepInReading(key) {
     }[key];
     if (!stops[next])
         return "";
-    destination = stops[next];
-    destination.scrollIntoView();
+    leadReader(stops[next]);
     const heard = document.createRange();
     if (next === 0 && stops === paragraphs)
         heard.setStart(text, 0); // a text may begin without one
@@ -236,6 +234,14 @@ function stepInReading(key) {
         heard.setEndAfter(text.lastChild);
     lastHeardBlock = paragraphs.findLast(block => heard.comparePoint(block, block.childNodes.length) === 0);
     return getNumber(destination) + getListSign(destination) + getRangeText(heard);
+}
+
+/** Keys lead on from the link to which the Tab key has led. In a Bible, its verse is the current one. */
+function readOnAtLink() {
+    const link = document.activeElement?.closest("a[href]");
+    const isBefore = stop => stop.compareDocumentPosition(link) & Node.DOCUMENT_POSITION_FOLLOWING;
+    if (link && describedText && !isBible())
+        destination = findStops().stops.findLast(isBefore) ?? destination;
 }
 
 let isPlaceClicked = false; // in his own text: from there, keys lead on as for everybody

@@ -11,6 +11,33 @@ function getWindowSize() {
     return [window.innerWidth, window.innerHeight].join();
 }
 
+/** His next link is the first one there. Who writes goes on writing. */
+function leaveLink(anchor) {
+    if (document.activeElement?.isContentEditable)
+        return;
+    anchor.tabIndex = -1;
+    anchor.focus({ preventScroll: true });
+    anchor.blur();
+    anchor.removeAttribute("tabindex");
+}
+
+/** Where he reads on, and from where keys lead to links and choose words. */
+function leadReader(place, look) {
+    destination = place;
+    destination.scrollIntoView(look);
+    leaveLink(destination);
+}
+
+/** What he was led to, as long as he sees it. */
+function getDestinationRange() {
+    const { top = -1 } = destination?.isConnected ? destination.getBoundingClientRect() : {};
+    if (top < -2 || top > window.innerHeight)
+        return null;
+    const range = document.createRange();
+    range.selectNode(destination);
+    return range;
+}
+
 function watchDestination() {
     // What moves because the window changes isn't the reader's doing.
     if (!destination || watchedSize !== getWindowSize() || !window.innerHeight || Math.abs(window.scrollY - placedAt) < 1)
@@ -50,8 +77,7 @@ function isBelowWindow(mark) {
 }
 
 function showMark(mark) {
-    destination = mark;
-    mark.scrollIntoView({ block: "center" });
+    leadReader(mark, { block: "center" });
 }
 
 /**
@@ -72,7 +98,8 @@ function goToNextMark(by, section, next) {
 /** To where an address with "#name" behind it leads. */
 function scrollToAnchor(name) {
     findDestination(name);
-    destination?.scrollIntoView();
+    if (destination)
+        leadReader(destination);
     goToMark();
     watchDestination();
 }
@@ -80,7 +107,8 @@ function scrollToAnchor(name) {
 /** Among passages beside each other. */
 function scrollToVerse(address) {
     destination = document.querySelector(`[data-verse="${address}"]`);
-    destination?.scrollIntoView({ block: "center" });
+    if (destination)
+        leadReader(destination, { block: "center" });
     watchDestination();
 }
 

@@ -30,7 +30,7 @@ let isOwnText = false; // where keys lead the reader's caret, and letters would 
 
 /** Without a mouse, Ctrl with Left or Right selects a word, and then the one beside it, with Shift both. Shift with an arrow
  * alone takes letters or lines, and with End the rest of the line: the browser itself goes on from there. The first word is that
- * of the reader's verse, or where the window begins. Escape ends it. */
+ * of the reader's verse or of what he was led to, or where the window begins. Escape ends it. */
 function beginSelection(event, getVerse = () => null) {
     const isPlace = isOwnText && document.getSelection().isCollapsed; // where he goes on
     if (event.key === "Escape" && !event.target.isContentEditable && !isPlace)
@@ -41,7 +41,7 @@ function beginSelection(event, getVerse = () => null) {
     const isBegun = event.shiftKey && (event.key.startsWith("Arrow") || isToEnd) && !getSelectionRange();
     if (!(step || isBegun) || event.target.isContentEditable)
         return;
-    const verse = getVerse();
+    const verse = getVerse() ?? getDestinationRange();
     const isThere = i => verse ? verse.comparePoint(getPageWords()[i].node, getPageWords()[i].start) >= 0
         : getWordRange(i).getBoundingClientRect().top >= 0;
     const selected = getSelectedWords();

@@ -125,6 +125,7 @@ private slots:
     void aLowWindowStaysAtItsVerse_data();
     void aLowWindowStaysAtItsVerse();
     void headingsLeaveRoomForTheFirstVerse();
+    void linksAndWordsAreThoseWhereOneReads();
     void versesOfSeveralBooksLeadToTheirPlaces();
     void theSameLinesComeBack();
     void anotherTextHasItsOwnMarks();
@@ -864,6 +865,40 @@ void PageScriptTest::otherPagesAreHeardVerseByVerse()
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Down);
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Up);
     QTRY_COMPARE(m_view->told, QStringList({"next page", "previous page"}));
+}
+
+void PageScriptTest::linksAndWordsAreThoseWhereOneReads()
+{
+    const QByteArray text = "<p><a name='3'><sup>3</sup></a>Joy <a href='lm:3'>one</a></p>"
+                            "<p><a name='4'><sup>4</sup></a>Peace <a href='lm:4'>two</a></p>"
+                            "<p><a name='5'><sup>5</sup></a>Love <a href='lm:5'>three</a></p>"
+                            "<p><a name='6'><sup>6</sup></a>Hope <a href='lm:6'>four</a></p>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    evaluate(*m_view, "describePage('Topic', 'en')");
+    const auto press = [this](Qt::Key key, Qt::KeyboardModifiers with = {}) {
+        QTest::keyClick(m_view->focusProxy(), key, with);
+        QTest::qWait(100); // the engine, and then the page, have gone there
+    };
+    const auto link = [this] { return evaluate(*m_view, "document.activeElement.textContent").toString(); };
+    press(Qt::Key_Tab);
+    QCOMPARE(link(), "one");
+    press(Qt::Key_Tab);
+    QCOMPARE(link(), "two");
+    press(Qt::Key_Down);
+    QCOMPARE(evaluate(*m_view, "getHeardSelection()"), "5: Love three");
+    QVERIFY(
+        !evaluate(*m_view, "document.activeElement.matches('a')").toBool()); // Enter would follow the one that he left
+    press(Qt::Key_Tab);
+    QCOMPARE(link(), "three");
+    press(Qt::Key_Home, Qt::ControlModifier);
+    press(Qt::Key_Tab);
+    QCOMPARE(link(), "one");
+    // From one verse that was found to the next.
+    evaluate(*m_view, "scrollToAnchor('5')");
+    press(Qt::Key_Right, Qt::ControlModifier);
+    QTRY_COMPARE(evaluate(*m_view, "GetSelectedText()"), "Love");
+    press(Qt::Key_Tab);
+    QCOMPARE(link(), "three");
 }
 
 void PageScriptTest::versesOfSeveralBooksLeadToTheirPlaces()
