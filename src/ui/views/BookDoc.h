@@ -40,6 +40,8 @@ public:
     std::shared_ptr<CLMBookLocation> GetSectionLocation() const { return m_view->GetPageLocation(); }
     /// A link or list in that window led the reader here. From this place Back leads to it.
     void ComeFrom(CLMDocBase* window);
+    /// The same for a note about what he reads there: back to the text means that window.
+    static void WriteNoteFrom(const CLMDocBase* window);
     /// The reader goes there, and the windows that follow too.
     void GoToSection(std::int32_t key);
     /// The same for a word that a bookmark stands at.
@@ -122,6 +124,7 @@ private:
     std::int32_t m_shared = 0;               ///< the section to which the windows that follow came along
     QPointer<CLMDocBase> m_origin;           ///< has the link that led here
     std::size_t m_originStep = 0;
+    bool m_isNoteOfOrigin = false;            ///< he reads there, and is here for his note only
     std::size_t m_stepFromNote = 0;           ///< to which a link in the notes led
     std::optional<std::int32_t> m_closedNote; ///< begun, and back when he opens it at once again, scrolled or not
     bool m_isLeftInNote = false;              ///< when he closed the book, he was writing there

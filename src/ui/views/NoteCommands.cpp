@@ -196,6 +196,7 @@ void CLMBookDoc::FollowNotes()
             readOn();
     });
     connect(m_window, &BookWindow::writingEnded, notes, readOn);
+    connect(m_window, &BookWindow::writingEnded, notes, [this] { m_isNoteOfOrigin = false; }); // he reads on here
     connect(m_window, &BookWindow::writingBegun, notes, [this] {
         m_window->TellOfPlace({}); // he has done what it advised
         m_view->AfterKeys([this] { BeginClickedNote(); });
@@ -277,12 +278,25 @@ void CLMBookDoc::WriteNote()
 void CLMBookDoc::LeaveNote()
 {
     const CLMHtmlEditorPane& notes = *m_window->notes();
+    const bool isOfOrigin = std::exchange(m_isNoteOfOrigin, false) && IsWhereLinkLed();
     std::optional<std::int32_t> left;
     if (notes.IsBegun() && !m_isTextGone)
         left = notes.GetLocation()->GetSection();
     giveKeys(*m_view);
     notes.GetEditor()->GetEditing().ReadOn();
     m_closedNote = left; // the key for notes leads back to it
+    if (isOfOrigin)
+        GoBack();
+}
+
+void CLMBookDoc::WriteNoteFrom(const CLMDocBase* window)
+{
+    CLMDocBase* const active = GetActiveDocument();
+    if (active == window)
+        return;
+    if (auto* const book = dynamic_cast<CLMBookDoc*>(active))
+        book->m_isNoteOfOrigin = true;
+    MainWindow::get()->commands().run(addNoteCommand);
 }
 
 /// Who has begun a note goes on with it in a new edition, wherever he has scrolled. Where that lacks what the note is

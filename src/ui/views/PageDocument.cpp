@@ -114,8 +114,7 @@ void PageDocument::LeadNotesToBooks()
                        if (verse.empty() || verse.front() == '#')
                            return window->TellOfPlace(tr("There is no verse here to write about."));
                        OpenLinkFromBookView(this, verse);
-                       if (GetActiveDocument() != this)
-                           MainWindow::get()->commands().run(addNoteCommand);
+                       CLMBookDoc::WriteNoteFrom(this);
                    });
                }});
 }
