@@ -18,7 +18,8 @@ constexpr const char16_t* lists[] = {
     u"Maleachi;Matthäus;Markus;Lukas;Johannes;Apostelgeschichte;Römer;1. Korinther;2. Korinther;Galater;"
     u"Epheser;Philipper;Kolosser;1. Thessalonicher;2. Thessalonicher;1. Timotheus;2. Timotheus;Titus;"
     u"Philemon;Hebräer;Jakobus;1. Petrus;2. Petrus;1. Johannes;2. Johannes;3. Johannes;Judas;Offenbarung;"
-    u"72:Weisheit;79:1. Makkabäer;80:2. Makkabäer",
+    u"72:Weisheit;79:1. Makkabäer;80:2. Makkabäer;81:3. Esra;82:Gebet Manasses/Gebet des Manasse;83:4. Esra;"
+    u"84:3. Makkabäer;85:4. Makkabäer",
     u"Génesis;Éxodo;Levítico;Números;Deuteronomio;Josué;Jueces;Rut;1 Samuel;2 Samuel;1 Reyes;2 Reyes;"
     u"1 Crónicas;2 Crónicas;Esdras;Nehemías;Ester;Job;Salmos;Proverbios;Eclesiastés;"
     u"Cantares/Cantar de los Cantares;Isaías;Jeremías;Lamentaciones;Ezequiel;Daniel;Oseas;Joel;Amós;"
@@ -32,7 +33,8 @@ constexpr const char16_t* lists[] = {
     u"Michée;Nahum;Habacuc/Ha;Sophonie;Aggée/Ag;Zacharie/Za;Malachie;Matthieu;Marc;Luc;Jean;Actes;Romains;"
     u"1 Corinthiens;2 Corinthiens;Galates;Éphésiens;Philippiens;Colossiens;1 Thessaloniciens;"
     u"2 Thessaloniciens;1 Timothée;2 Timothée;Tite/Tt;Philémon;Hébreux/Hé;Jacques/Jc;1 Pierre;2 Pierre;1 Jean;"
-    u"2 Jean;3 Jean;Jude;Apocalypse;72:Sagesse;73:Siracide;79:1 Maccabées;80:2 Maccabées"};
+    u"2 Jean;3 Jean;Jude;Apocalypse;69:Tobie;72:Sagesse;73:Siracide;79:1 Maccabées;80:2 Maccabées;"
+    u"82:Prière de Manassé;84:3 Maccabées;85:4 Maccabées"};
 
 /// "Römer" is "Roemer" or "Romer" on other keyboards, and "Ésaïe" is "Esaie".
 QStringList spellings(const QString& name)

@@ -375,6 +375,13 @@ private slots:
         row("Jesus Sirach 40,3", "73 40:3");
         row("Jesus 12", "");
         row("1. Makkabäer 1,1", "79 1:1");
+        row("3 Makk 2:1", "84 2:1");
+        row("4 Makk 5,2", "85 5:2");
+        row("3 Mo 2,1", "3 2:1");
+        row("3 Esra 2:1", "81 2:1");
+        row("Esra 2,1", "15 2:1");
+        row("Gebet Manasses 1:5", "82 1:5");
+        row("Tobie 3:2", "69 3:2");
         row("Hld 2,1", "22 2:1");
         row("Hoheslied 2,1", "22 2:1");
         row("Spr 3, 5-6", "20 3:5-20 3:6");
