@@ -161,7 +161,7 @@ bool CLMDiriBookModule::CanDisplay(const CLMLocation& location) const
 }
 
 /// A disc that was taken out and put in again wants its files opened anew.
-lm::RichPage CLMDiriBookModule::ReadPage(const cSectionsData& section) const
+const lm::RichPage& CLMDiriBookModule::ReadPage(const cSectionsData& section) const
 {
     QByteArray text;
     try {
@@ -174,7 +174,11 @@ lm::RichPage CLMDiriBookModule::ReadPage(const cSectionsData& section) const
             throw; // another edition lies there now
         text = again.SectionData(section);
     }
-    return lm::ConvertData(text);
+    if (text != m_textOfPage) {
+        m_page = lm::ConvertData(text);
+        m_textOfPage = text;
+    }
+    return m_page;
 }
 
 QByteArray CLMDiriBookModule::WriteSections(const cSectionsData& first, int last) const

@@ -47,7 +47,7 @@ protected:
 private:
     std::optional<int> FindSection(const CLMBookLocation& location) const;
     /// The page that holds the section.
-    lm::RichPage ReadPage(const cSectionsData& section) const;
+    const lm::RichPage& ReadPage(const cSectionsData& section) const;
     /// The text of that section and those behind it on its page, or why it can't be read.
     QByteArray WriteSections(const cSectionsData& first, int last) const;
     /// What the run has found in all sections that the text shows.
@@ -61,4 +61,6 @@ private:
     std::shared_ptr<CLMDiriBookStructure> m_structure;
     std::shared_ptr<const CLMImageLoader> m_imageLoader;
     std::shared_ptr<const CLMBookWordList> m_wordList;
+    mutable lm::RichPage m_page; ///< the last one read: who copies what was found wants one verse after the other
+    mutable QByteArray m_textOfPage;
 };
