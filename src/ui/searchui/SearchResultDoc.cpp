@@ -321,10 +321,11 @@ void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
     m_window->TellOfPlace({});
     // Who hears the text knows by this where he is in the list.
     const QModelIndex row = m_results.find(hit);
-    const QString place = QString::number(row.row() + 1);
-    const QString count = QString::number(m_results.rowCount(row.parent()));
-    m_page->parentWidget()->setWindowTitle(row.isValid() ? tr("%1, %2 of %3").arg(row.data().toString(), place, count)
-                                                         : QString());
+    const int place = row.row() + 1, count = m_results.rowCount(row.parent());
+    QString title = row.isValid() ? tr("%1, %2 of %3").arg(row.data().toString()).arg(place).arg(count) : QString();
+    if (row.isValid() && m_results.rowCount() > 1 && (place == 1 || place == count)) // he may come from another book
+        title.prepend(m_results.titleAt(row.parent()) + QStringLiteral(": "));
+    m_page->parentWidget()->setWindowTitle(title);
     if (hit.note)
         return m_page->ShowHit(GetURL(), {}, GetURL());
     const CLMBookPtr book = m_results.bookAt(row);
@@ -425,7 +426,7 @@ void CLMSearchResultDoc::WriteNote()
     if (book && book->GetBookType() == ebcBibles && verse.starts_with('#'))
         if (const auto section = book->GetBook()->GetStructure()->ParseAnchor(verse.substr(1), m_hit.section))
             book->GoToSection(*section);
-    MainWindow::get()->commands().run(addNoteCommand);
+    CLMBookDoc::WriteNoteFrom(this);
 }
 
 void CLMSearchResultDoc::DeleteRow(const QModelIndex& row)

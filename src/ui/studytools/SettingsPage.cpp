@@ -93,6 +93,7 @@ void SettingsPage::addGroup(const QString& heading, const QString& explanation)
 {
     auto* const text = new QLabel(heading);
     text->setFont(look::strong());
+    m_heard = heading + (explanation.isEmpty() ? QString() : QStringLiteral(". ") + explanation);
     text->setContentsMargins(0, m_form->rowCount() ? look::margin : 0, 0, 0);
     m_form->addRow(text);
     if (explanation.isEmpty())
@@ -105,6 +106,7 @@ void SettingsPage::addGroup(const QString& heading, const QString& explanation)
 
 void SettingsPage::addRow(const QString& label, QWidget* field)
 {
+    field->setAccessibleDescription(std::exchange(m_heard, {}));
     m_form->addRow(label, field);
 }
 
@@ -112,6 +114,7 @@ void SettingsPage::addCheck(const QString& text, bool& setting)
 {
     auto* const box = new QCheckBox(text);
     box->setChecked(setting);
+    box->setAccessibleDescription(std::exchange(m_heard, {}));
     connect(box, &QCheckBox::toggled, this, [this, &setting](bool on) { change([&] { setting = on; }); });
     m_form->addRow(box);
 }

@@ -65,6 +65,7 @@ private:
     QString m_title;
     const char* m_icon;
     QFormLayout* m_form;
+    QString m_heard; ///< of a group that has just begun: whoever listens hears it with the first field
 };
 
 } // namespace lm

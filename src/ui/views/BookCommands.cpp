@@ -14,6 +14,7 @@
 #include "views/HtmlEditorPane.h"
 #include "views/Menus.h"
 
+#include <QApplication>
 #include <QMenu>
 
 using namespace lm;
@@ -47,7 +48,13 @@ void leadForward(CLMDocBase& window, QPointer<CLMBookDoc> book)
 
 void CLMBookDoc::AddMoveCommands()
 {
-    const auto move = [this](void (CLMView::*go)()) { return Command{[view = m_view, go] { (view->*go)(); }}; };
+    const auto move = [this](void (CLMView::*go)()) {
+        return Command{[this, go] {
+            if (!m_window->isAncestorOf(QApplication::focusWidget())) // there he hears nothing else of it
+                m_view->SayNextPage();
+            (m_view->*go)();
+        }};
+    };
     AddCommand(previousSectionCommand, move(&CLMView::GoPreviousSection));
     AddCommand(nextSectionCommand, move(&CLMView::GoNextSection));
     AddCommand(previousChapterCommand, move(&CLMView::GoPreviousChapter));

@@ -388,6 +388,8 @@ bool CLMUserBookDoc::IsBeingWritten() const
 
 QString CLMUserBookDoc::FindWhereToWrite()
 {
+    if (!GetWindow()->contents()->CanAddItem())
+        return tr("Choose an item in the contents, or the chapter or day to which you want to add one.");
     return tr("Choose an item in the contents, or add one with the plus sign above the text or the key Insert.");
 }
 
