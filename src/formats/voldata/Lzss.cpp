@@ -74,16 +74,16 @@ QByteArray unpackLzss(QByteArrayView packed, qint64 size)
     std::array<char, window> ring;
     ring.fill(' ');
     unsigned at = start;
-    QByteArray text;
     // Two bytes stand for eighteen at most.
-    text.reserve(std::min(size, packed.size() * longest / 2));
-    const auto add = [&](char c) {
+    QByteArray text(std::min(size, packed.size() * longest / 2), Qt::Uninitialized);
+    qsizetype done = 0;
+    const auto add = [&, bytes = text.data()](char c) {
         ring[at++ % window] = c;
-        text.append(c);
+        bytes[done++] = c;
     };
 
     unsigned flags = 0;
-    for (qsizetype i = 0; text.size() < size;) {
+    for (qsizetype i = 0; done < text.size();) {
         flags >>= 1;
         if ((flags & 0x100) == 0) {
             if (i >= packed.size())
@@ -100,10 +100,11 @@ QByteArray unpackLzss(QByteArrayView packed, qint64 size)
         const unsigned second = uchar(packed[i + 1]);
         const unsigned from = uchar(packed[i]) | (second & 0xF0) << 4;
         const unsigned length = (second & 0x0F) + shortest;
-        for (unsigned k = 0; k < length && text.size() < size; ++k)
+        for (unsigned k = 0; k < length && done < text.size(); ++k)
             add(ring[(from + k) % window]);
         i += 2;
     }
+    text.truncate(done);
     return text;
 }
 
