@@ -237,6 +237,7 @@ private:
     /// Each second has one mark.
     void setTime(const Computer& here, const char* table, int id) const
     {
+        lm::UserDataStore::Finish(here.userData()); // it comes a little later
         sqlite3x::sqlite3_connection database(here.userData(), sqlite3x::sqlite3_connection::Access::existing);
         lm::changeRows(database, std::string("update ") + table + " set CREATED = ? where PKID = ?", timeOf(m_count),
                        id);
@@ -317,6 +318,7 @@ private:
     void bring(Computer& there, Computer& here)
     {
         enter(here);
+        lm::UserDataStore::Finish(there.userData()); // else it's another program
         std::vector<int> places;
         std::set<std::int32_t> renewed; // by their numbers there
         int come = 0;
