@@ -332,17 +332,21 @@ std::vector<int> findLines(const Pieces& before, const Pieces& now, bool& isSpli
             const auto known = std::find_if(places.begin() + i, places.end(), [](int place) { return place >= 0; });
             const int end = std::min(next + farthest, known == places.end() ? int(now.size()) : *known);
             const QSet<QStringView> words = wordsIn(before[i]);
-            const auto isLike = [&](int line) {
+            const auto countLike = [&](int line) { // 0: it is another one
                 if (wordsNow[line].isEmpty())
                     wordsNow[line] = wordsIn(now[line]);
                 const auto common = QSet(words).intersect(wordsNow[line]).size();
-                return common > 0 && 2 * common >= std::min(words.size(), wordsNow[line].size());
+                return 2 * common >= std::min(words.size(), wordsNow[line].size()) ? common : 0;
             };
-            int alike = next;
-            while (alike < end && !isLike(alike))
-                ++alike;
-            const int beside = alike >= end ? next - 1 : alike + 1;
-            isSplit = isSplit || (beside >= 0 && beside < end && isLike(beside));
+            int alike = end;
+            qsizetype most = 0; // any two lines may have an "and"
+            for (int line = next; line < end; ++line)
+                if (const qsizetype common = countLike(line); common > most) {
+                    alike = line;
+                    most = common;
+                }
+            for (const int beside : {alike < end ? alike - 1 : next - 1, alike + 1})
+                isSplit = isSplit || (beside >= 0 && beside < end && countLike(beside) > 0);
             if (alike >= end)
                 continue;
             places[i] = alike;
