@@ -8,8 +8,10 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QFileSystemWatcher>
+#include <QRegularExpression>
 #include <QTemporaryFile>
 #include <QThread>
+#include <QUrl>
 
 #include <sqlite3.h>
 
@@ -45,30 +47,43 @@ QString findFolder(const QFileInfo& folder)
     return findFolder(QFileInfo(folder.path())) + u'/' + folder.fileName();
 }
 
-/// Where file managers put what is deleted, in the home or on another disk, with a number behind its name perhaps.
-bool isInTrash(QByteArrayView target, const QFileInfo& place)
+QString withoutLinks(const QString& path)
 {
-    const QString file = QFile::decodeName(target.toByteArray());
-    return (file.contains(u"/Trash/files/") || file.contains(u"/.Trash")) &&
-           QFileInfo(file).fileName() == place.fileName() &&
-           QFileInfo(file).dir().dirName().startsWith(place.dir().dirName());
+    const QFileInfo file(path);
+    return findFolder(QFileInfo(file.path())) + u'/' + file.fileName();
+}
+
+/// Where a file in the trash lay before, as file managers write down beside it; empty for any other file.
+QString findFormerPlace(const QString& file)
+{
+    static const QRegularExpression trash("^(.*)/(Trash|\\.Trash-\\d+|\\.Trash/\\d+)/files/([^/]+)(.*)$");
+    const QRegularExpressionMatch found = trash.match(file);
+    QFile note(found.captured(1) + u'/' + found.captured(2) + "/info/" + found.captured(3) + ".trashinfo");
+    if (!found.hasMatch() || !note.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray start = "Path=";
+    for (const QByteArray& line : note.readAll().split('\n'))
+        if (line.startsWith(start)) // on other disks it begins beside the trash
+            return withoutLinks(QDir(found.captured(1))
+                                    .absoluteFilePath(QUrl::fromPercentEncoding(line.sliced(start.size()).trimmed())) +
+                                found.captured(4));
+    return {};
 }
 
 /// The file that lay at the path while this program has it open and it is deleted or in the trash; -1 when there is
 /// none.
 int findRemoved(const QString& path)
 {
-    const QFileInfo place(path);
-    const QByteArray removed =
-        QFile::encodeName(findFolder(QFileInfo(place.path())) + u'/' + place.fileName()) + " (deleted)";
+    const QString place = withoutLinks(path);
+    const QByteArray removed = QFile::encodeName(place) + " (deleted)";
     // Only their names: others may lie on a drive that sleeps.
     for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
         std::array<char, PATH_MAX> target{};
         const ssize_t size = readlink(open.path().c_str(), target.data(), target.size());
         if (size <= 0)
             continue;
-        const QByteArrayView name(target.data(), size);
-        if (name == removed || isInTrash(name, place))
+        const QByteArray name(target.data(), size);
+        if (name == removed || findFormerPlace(QFile::decodeName(name)) == place)
             return std::stoi(open.path().filename());
     }
     return -1;

@@ -14,6 +14,7 @@
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QUrl>
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -936,7 +937,7 @@ private slots:
     {
         QTest::addColumn<QString>("trash");
         QTest::newRow("at once") << QString();
-        QTest::newRow("to the trash") << path("Trash/files");
+        QTest::newRow("to the trash") << path("Trash");
     }
     void anOwnBookDeletedWhileItWasOpenIsThereAgain()
     {
@@ -945,10 +946,18 @@ private slots:
         const QString file = beginOwnBook("books/Diary", "Diary").GetDatabasePath();
         CLMVolinstall(*m_library, factory, path("books")).InstallBook(file);
         beginOwnBook("books/Diary (copy)", "Former");
+        const QString another = beginOwnBook("books/Diary 2", "Another").GetDatabasePath();
         {
-            const LMUserBook::CLMUserBookManager open(file);
-            QVERIFY(trash.isEmpty() ? QDir(path("books/Diary")).removeRecursively()
-                                    : QDir().mkpath(trash) && QFile::rename(path("books/Diary"), trash + "/Diary.2"));
+            const LMUserBook::CLMUserBookManager openToo(another), open(file);
+            if (trash.isEmpty())
+                QVERIFY(QDir(path("books/Diary")).removeRecursively());
+            else
+                for (const QString& name : {"Diary", "Diary 2"}) {
+                    QVERIFY(QDir().mkpath(trash + "/files") && QDir().mkpath(trash + "/info"));
+                    lm::writeFile(trash + "/info/" + name + ".2.trashinfo",
+                                  "[Trash Info]\nPath=" + QUrl::toPercentEncoding(path("books/" + name), "/") + '\n');
+                    QVERIFY(QFile::rename(path("books/" + name), trash + "/files/" + name + ".2"));
+                }
         }
         CLMLibraryScanner(*m_library, factory, CLMAppPaths()).RestoreHeaders();
         QCOMPARE(m_library->FindBook("Diary")->LOCATION, file);
