@@ -107,6 +107,7 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     layout->addWidget(m_view, 1);
     m_reading->setHandleWidth(1);
     m_reading->addWidget(page);
+    page->setFocusProxy(m_view); // F6 leads to it
     setFocusProxy(m_view);
 
     connect(m_view, &CLMView::bookChanged, this, &BookWindow::loadContents);
