@@ -5,6 +5,7 @@
 #include "kit/SlippedKeys.h"
 #include "kit/TaskDialog.h"
 #include "shell/CommandIds.h"
+#include "shell/Dock.h"
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
@@ -216,10 +217,15 @@ void MainWindow::addCommands()
 void MainWindow::readOn()
 {
     CLMDocBase* const document = m_documents.active();
-    if (!document && !isReaderInPane()) // where he chooses what comes next
-        return goToPart(*this, 1);
-    if (!document)
-        return;
+    if (!document) {
+        if (isReaderInPane())
+            return;
+        QDockWidget* const library = pane(libraryPane); // where he chooses what comes next
+        if (!library || !library->isVisible())
+            return goToPart(*this, 1);
+        bringForward(*library);
+        return giveKeys(*focusOf(library->widget()));
+    }
     // The ribbon is done, and wouldn't pass on the keys when this window gets them again.
     if (menuWidget() && menuWidget()->isAncestorOf(focusWidget()))
         setFocus();
