@@ -108,6 +108,7 @@ private:
     void BeginClickedNote();
     void GoOnInClosedText();
     CLMHtmlView* GetPage() const override;
+    CLMHtmlView* GetPageToPrint() const override;
     void ShowSideBySide();
     void ShowVerseMenu(std::int32_t key);
     void BuildVerseMenu(QMenu& menu) const;

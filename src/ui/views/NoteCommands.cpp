@@ -340,6 +340,16 @@ CLMHtmlView* CLMBookDoc::GetPage() const
     return notes && notes->GetEditor()->IsWriting() ? notes->GetPage() : m_view;
 }
 
+/// Who has come to an empty note means the text above it.
+CLMHtmlView* CLMBookDoc::GetPageToPrint() const
+{
+    CLMHtmlView* const page = GetPage();
+    if (page == m_view)
+        return page;
+    const HtmlEditing& note = m_window->notes()->GetEditor()->GetEditing();
+    return note.IsEmpty() && !note.IsBegun() ? m_view : page;
+}
+
 bool CLMBookDoc::CanClose()
 {
     m_isLeftInNote = m_window->IsNoteBegun(); // the keys go before the window does

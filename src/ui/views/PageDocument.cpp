@@ -141,22 +141,15 @@ void PageDocument::AddPageCommands()
                    GetPage()->SelectAll();
                    RefreshCommands();
                }});
-    // The note in which the reader writes is a page of its own.
-    const auto getTitle = [this] {
-        return GetPage() == m_page ? GetPaperTitle() : tr("Annotation on %1").arg(GetPaperTitle());
+    const auto print = [this](auto onPaper) {
+        CompletePage();
+        CLMHtmlView* const page = GetPageToPrint();
+        // The note in which the reader writes is a page of its own.
+        const QString title = page == m_page ? GetPaperTitle() : tr("Annotation on %1").arg(GetPaperTitle());
+        (page->*onPaper)(title, GetPaperSource());
     };
-    AddCommand(printCommand, {.run =
-                                  [=, this] {
-                                      CompletePage();
-                                      GetPage()->Print(getTitle(), GetPaperSource());
-                                  },
-                              .isEnabled = hasText});
-    AddCommand(printPreviewCommand, {.run =
-                                         [=, this] {
-                                             CompletePage();
-                                             GetPage()->PrintPreview(getTitle(), GetPaperSource());
-                                         },
-                                     .isEnabled = hasText});
+    AddCommand(printCommand, {.run = [print] { print(&CLMHtmlView::Print); }, .isEnabled = hasText});
+    AddCommand(printPreviewCommand, {.run = [print] { print(&CLMHtmlView::PrintPreview); }, .isEnabled = hasText});
     AddCommand(openLinkCommand, {.run = [this] { ShellOpen(GetPage()->GetHitInfo().m_link); },
                                  .isEnabled = [this] { return isOutsideAddress(GetPage()->GetHitInfo().m_link); }});
 }

@@ -22,6 +22,7 @@ public:
     virtual std::vector<BookId> GetSearchedBooks() const;
     /// Whose text is copied, printed or looked up: the one that the reader is in.
     virtual CLMHtmlView* GetPage() const { return m_page; }
+    virtual CLMHtmlView* GetPageToPrint() const { return GetPage(); }
 
 protected:
     /// The page is the window itself or stands in it.

@@ -65,7 +65,7 @@ QString CLMBookDoc::GetPaperTitle() const
 {
     const std::int32_t section = m_view->GetSection();
     const auto structure = GetBook()->GetStructure();
-    return GetSectionName(*structure, GetPage() == m_view ? structure->GetPageRange(section).first : section);
+    return GetSectionName(*structure, GetPageToPrint() == m_view ? structure->GetPageRange(section).first : section);
 }
 
 QString CLMBookDoc::GetPaperSource() const
