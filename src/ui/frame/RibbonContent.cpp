@@ -1,14 +1,17 @@
 #include "frame/RibbonContent.h"
 
+#include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "frame/CustomizeDialog.h"
 #include "frame/DisplayGalleries.h"
 #include "frame/QuickFindBox.h"
 #include "kit/DoubleClicks.h"
 #include "kit/Icons.h"
+#include "kit/MenuSearch.h"
 #include "kit/PartNames.h"
 #include "kit/Ribbon.h"
 #include "kit/Theme.h"
+#include "library/Library.h"
 #include "libraryui/WebProviders.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
@@ -331,10 +334,16 @@ void listWindows(MainWindow& window, QMenu& menu)
                            document, [&window, document] { window.documents().activate(document); });
         if (document == window.documents().active())
             action->setFont(look::strong()); // its icon hides a check mark
+        const auto id = document->GetBookId();
+        const LMLibrary::BookPtr book = id ? LM::services().m_library->FindBook(*id) : nullptr;
+        action->setProperty(MenuSearch::names, document->GetTitle() + u' ' + (book ? book->TITLE : QString()));
     }
-    for (const auto* const workbook : window.findChildren<CLMWorkbookDialog*>())
-        menu.addAction(icon(QStringLiteral("workbook")), workbook->windowTitle().replace(u'&', QStringLiteral("&&")),
-                       workbook, [&window, path = workbook->GetPath()] { OpenWorkbook(&window, path); });
+    for (const auto* const workbook : window.findChildren<CLMWorkbookDialog*>()) {
+        const QString title = workbook->windowTitle();
+        menu.addAction(icon(QStringLiteral("workbook")), QString(title).replace(u'&', QStringLiteral("&&")), workbook,
+                       [&window, path = workbook->GetPath()] { OpenWorkbook(&window, path); })
+            ->setProperty(MenuSearch::names, title);
+    }
     menu.addSeparator();
     menu.addAction(window.commands().action(closeAllCommand));
 }

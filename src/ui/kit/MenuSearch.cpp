@@ -37,6 +37,15 @@ bool isSign(const QKeyEvent& key)
 
 } // namespace
 
+bool hasWord(const QString& name, const QString& start)
+{
+    const QString letters = FoldDiacritics(name), wanted = FoldDiacritics(start);
+    for (qsizetype at = 0; (at = letters.indexOf(wanted, at, Qt::CaseInsensitive)) >= 0; ++at)
+        if (at == 0 || !letters[at - 1].isLetterOrNumber())
+            return true;
+    return false;
+}
+
 bool MenuSearch::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::Show)
@@ -75,13 +84,17 @@ QAction* MenuSearch::find(const QMenu& menu, const QString& start) const
     const qsizetype current = actions.indexOf(menu.activeAction());
     // More letters of a word may still mean the entry that its first ones have found.
     const qsizetype first = start.size() > 1 ? std::max<qsizetype>(current, 0) : current + 1;
+    QAction* named = nullptr;
     for (qsizetype i = 0; i < actions.size(); ++i) {
         QAction* const action = actions[(first + i) % actions.size()];
-        if (action->isEnabled() && action->isVisible() && !action->isSeparator() &&
-            action->text().remove(u'&').startsWith(start, Qt::CaseInsensitive))
+        if (!action->isEnabled() || !action->isVisible() || action->isSeparator())
+            continue;
+        if (action->text().remove(u'&').startsWith(start, Qt::CaseInsensitive))
             return action;
+        if (!named && start.size() > 1 && hasWord(action->property(names).toString(), start))
+            named = action;
     }
-    return nullptr;
+    return named;
 }
 
 bool ListSearch::eventFilter(QObject* object, QEvent* event)
@@ -134,7 +147,7 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
         return false;
     }
     addLetter(key);
-    if (auto* const list = qobject_cast<QListView*>(object); list && m_typed.back().isDigit()) {
+    if (auto* const list = qobject_cast<QListView*>(object); list && m_typed.back().isLetterOrNumber()) {
         findIn(*list, key.text());
         return true;
     }
@@ -170,7 +183,13 @@ void ListSearch::findIn(QListView& list, const QString& letter)
 {
     list.keyboardSearch(letter);
     if (const QModelIndex named = findNumber(list.currentIndex()); named.isValid())
-        list.setCurrentIndex(named);
+        return list.setCurrentIndex(named);
+    if (isRepeated() || isMeant(list.currentIndex().data().toString()))
+        return;
+    for (int row = 0; row < list.model()->rowCount(list.rootIndex()); ++row)
+        if (const QModelIndex item = list.model()->index(row, list.modelColumn(), list.rootIndex());
+            !list.isRowHidden(row) && isWordMeant(item.data().toString()))
+            return list.setCurrentIndex(item);
 }
 
 bool ListSearch::findIn(QComboBox& box, const QString& letter)

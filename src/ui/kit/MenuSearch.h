@@ -15,12 +15,18 @@ class QMenu;
 namespace lm
 {
 
+/// Whether a word of the name begins with these letters, but for accents.
+bool hasWord(const QString& name, const QString& start);
+
 /// What one types in a menu, blanks too, leads to the entry that begins so; a letter typed again, to the next one. Qt
 /// itself would take the entry that holds most of these letters anywhere.
 class MenuSearch : public QObject
 {
 public:
     using QObject::QObject;
+
+    /// A property of entries that are no commands: names by which a reader knows what they lead to. Any word finds them.
+    static constexpr const char* names = "searchedNames";
 
 protected:
     bool eventFilter(QObject* menu, QEvent* event) override;
@@ -47,6 +53,8 @@ public:
     static QModelIndex findAccented(const QModelIndex& current, bool isOpen);
     /// Whether the name begins with the letters that one has typed, but for accents.
     static bool isMeant(const QString& name);
+    /// Whether a word of it does.
+    static bool isWordMeant(const QString& name) { return hasWord(name, m_typed); }
     static bool isFirstLetter() { return letterCount() == 1; }
     /// One letter, typed again and again, leads from one name to the next.
     static bool isRepeated() { return m_typed.count(m_typed.left(1), Qt::CaseInsensitive) == m_typed.size(); }

@@ -3,6 +3,7 @@
 #include "base/TextOrder.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
+#include "kit/MenuSearch.h"
 #include "kit/SavedState.h"
 #include "kit/Theme.h"
 #include "kit/Tree.h"
@@ -12,7 +13,6 @@
 #include <QFocusEvent>
 #include <QHeaderView>
 #include <QPainter>
-#include <QRegularExpression>
 #include <QStandardItemModel>
 #include <QStyledItemDelegate>
 
@@ -190,14 +190,11 @@ void ReportTable::findNewest()
 /// No name begins so. Where no word does, either, Enter and Delete do nothing that wasn't meant.
 void ReportTable::findWord()
 {
-    const QRegularExpression word("\\b" + QRegularExpression::escape(m_typed),
-                                  QRegularExpression::CaseInsensitiveOption |
-                                      QRegularExpression::UseUnicodePropertiesOption);
     const int rows = model()->rowCount();
     for (int column = 0; column < model()->columnCount(); ++column)
         for (int i = 0; i < rows; ++i)
             if (const QModelIndex cell = model()->index(isNewestLast() ? rows - 1 - i : i, column);
-                cell.data().toString().contains(word))
+                hasWord(cell.data().toString(), m_typed))
                 return setCurrentIndex(cell);
     selectionModel()->clear();
 }

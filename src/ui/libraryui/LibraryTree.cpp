@@ -333,16 +333,6 @@ void LibraryTree::dropEvent(QDropEvent* event)
     }
 }
 
-/// "Manual" means "A Manual Greek Lexicon", too.
-static bool hasWordMeant(const QString& title)
-{
-    qsizetype word = 0;
-    while (!ListSearch::isMeant(title.sliced(word)))
-        if ((word = title.indexOf(u' ', word) + 1) == 0)
-            return false;
-    return true;
-}
-
 /// Bibles are listed by their abbreviations, and known by their titles, too.
 void LibraryTree::keyboardSearch(const QString& typed)
 {
@@ -355,7 +345,7 @@ void LibraryTree::keyboardSearch(const QString& typed)
         return !item;
     };
     for (const bool isAnywhere : {false, true}) // a new reader's folders are all closed
-        for (const auto isMeant : {ListSearch::isMeant, hasWordMeant})
+        for (const auto isMeant : {ListSearch::isMeant, ListSearch::isWordMeant})
             for (LibraryItem* const item : bookItems())
                 if (isMeant(item->book()->TITLE) && (isAnywhere || isInSight(item)))
                     return setCurrentItem(item);

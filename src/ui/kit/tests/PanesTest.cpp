@@ -297,6 +297,21 @@ private slots:
         QTRY_COMPARE(list.currentItem()->checkState(), Qt::Checked); // unless letters follow
     }
 
+    void anyWordFindsANameInAList()
+    {
+        QListWidget list;
+        list.addItems({"Ruth", "The Sermon on the Mount\n2 of 7 answered", "Seven Letters"});
+        lm::ListSearch search;
+        list.installEventFilter(&search);
+        list.setCurrentRow(0);
+        QTest::keyClicks(&list, "sermon");
+        QCOMPARE(list.currentRow(), 1);
+        QTest::keyClick(&list, Qt::Key_Home);
+        QTest::qWait(2);
+        QTest::keyClicks(&list, "se");
+        QCOMPARE(list.currentRow(), 2); // a name that begins so goes first
+    }
+
     void lettersBelongTogetherByTheTimeOfTheirKeys()
     {
         QListWidget list;

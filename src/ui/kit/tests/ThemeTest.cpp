@@ -1,6 +1,7 @@
 #include "kit/Theme.h"
 
 #include "core/DocColorSettings.h"
+#include "kit/MenuSearch.h"
 #include "kit/Tree.h"
 
 #include <QComboBox>
@@ -101,6 +102,8 @@ void ThemeTest::lettersFindEntriesOfMenus_data()
                                     << "Dock Right";
     QTest::newRow("marked letter") << "u"
                                    << "Undo";
+    QTest::newRow("a book by its title") << "ki"
+                                         << "KJV - Jn 3:16";
     QTest::newRow("nothing") << "x"
                              << "";
 }
@@ -113,6 +116,7 @@ void ThemeTest::lettersFindEntriesOfMenus()
     menu.addAction("Enhanced Copy")->setEnabled(false);
     for (const char* const entry : {"Dock Left", "Dock Right", "Edit Item", "&Undo", "Regroup Windows"})
         menu.addAction(entry);
+    menu.addAction("KJV - Jn 3:16")->setProperty(lm::MenuSearch::names, "The King James Version");
     menu.popup({});
     QTest::keyClicks(&menu, typed);
     QTEST(menu.activeAction() ? menu.activeAction()->text().remove('&') : QString(""), "found");
