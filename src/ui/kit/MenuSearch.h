@@ -25,7 +25,8 @@ class MenuSearch : public QObject
 public:
     using QObject::QObject;
 
-    /// A property of entries that are no commands: names by which a reader knows what they lead to. Any word finds them.
+    /// A property of entries that are no commands: names by which a reader knows what they lead to. Any word finds
+    /// them.
     static constexpr const char* names = "searchedNames";
 
 protected:
