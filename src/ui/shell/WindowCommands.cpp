@@ -110,8 +110,25 @@ private:
     QPointer<QWidget> m_widget;
 };
 
+/// What was explained to the reader in a small window lies beside his text, and he goes there and back.
+bool goToExplanation(MainWindow& window)
+{
+    QDockWidget* const popup = window.pane(informationPane);
+    if (!popup || !popup->isVisible() || popup->allowedAreas() != Qt::NoDockWidgetArea)
+        return false;
+    if (popup->isAncestorOf(QApplication::focusWidget())) {
+        window.readOn();
+        popup->hide();
+    } else {
+        giveKeys(*focusOf(popup->widget()));
+    }
+    return true;
+}
+
 void goToPart(MainWindow& window, int step)
 {
+    if (goToExplanation(window))
+        return;
     const std::vector<QWidget*> parts = partsOf(window);
     const QWidget* const focus = QApplication::focusWidget();
     const auto current = std::ranges::find_if(
