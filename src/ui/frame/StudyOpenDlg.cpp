@@ -87,7 +87,10 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
     FillStudyViewList();
     connect(m_names->selectionModel(), &QItemSelectionModel::selectionChanged, this, &CLMStudyOpenDlg::ShowSelection);
     connect(m_names, &ReportTable::activated, this, &QDialog::accept);
-    m_names->setCurrentIndex(m_names->model()->index(0, 0));
+    const QAbstractItemModel& rows = *m_names->model();
+    const bool isOpenNow =
+        ReportTable::dataOf(rows.index(0, 0)).toString().toStdString() == CLMStudyView().m_strEntryName;
+    m_names->setCurrentIndex(rows.index(isOpenNow && rows.rowCount() > 1, 0)); // Enter opens another one
     ShowSelection();
     m_names->setFocus();
 }
