@@ -273,12 +273,14 @@ function openLineBelowRow() {
     });
 }
 
-/** Letters of no size would differ from those beside them as soon as he reads in another one. */
-function takeSizeOfPlace(page) {
+/** Where all have a size, as in notes, those of none would differ from them as soon as he reads in another one. */
+function takeSizeOfText(page) {
     const place = document.getSelection().getRangeAt(0).startContainer;
     const letters = (place.closest ? place : place.parentNode).closest("font[size], [style*=font-size]");
     if (!letters || letters === editedText || !editedText.contains(letters))
         return;
+    const isInUsualSize = getPixels(editedText) === usualPixels; // as all texts but notes always are
+    const size = isInUsualSize ? getSize(usualPixels) : external.GetBegunSize(toldText); // behind a title, too
     const added = new Set();
     for (const text of getTexts(page)) {
         if (!text.data.trim() || text.parentNode.closest("font[size], h1, h2, h3, h4, h5, h6"))
@@ -288,7 +290,7 @@ function takeSizeOfPlace(page) {
             words = words.parentNode;
         const beside = words.previousSibling;
         const font = added.has(beside) ? beside : page.createElement("font");
-        font.size = getSize(getPixels(letters));
+        font.size = size;
         if (font !== beside)
             words.before(font);
         font.append(words);
@@ -306,7 +308,7 @@ function insertHtml(html, isPasted = false) {
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
     if (isPasted) {
         linkReferences(page);
-        takeSizeOfPlace(page);
+        takeSizeOfText(page);
     }
     const kept = [];
     const setAside = (first, isEnd, name) => {

@@ -441,6 +441,11 @@ QString CLMExternal::FitLetters(const QString& copied, const QString& note) cons
     return QString::fromStdString(lm::fitLetters(copied.toStdString(), lm::begunSize(note.toStdString())));
 }
 
+int CLMExternal::GetBegunSize(const QString& note) const
+{
+    return lm::begunSize(note.toStdString());
+}
+
 /// The page knows its bookmarks by their index, everybody else by their id.
 bool CLMExternal::SetHitInfo(const QJsonObject& hit)
 {

@@ -199,6 +199,7 @@ public:
     Q_INVOKABLE QString CleanCopy(const QString& html);
     /// What is copied out of a note, see lm::fitLetters().
     Q_INVOKABLE QString FitLetters(const QString& copied, const QString& note) const;
+    Q_INVOKABLE int GetBegunSize(const QString& note) const;
 
     // What every page tells its view
     Q_INVOKABLE bool SetHitInfo(const QJsonObject& hit);

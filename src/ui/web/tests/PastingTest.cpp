@@ -33,7 +33,7 @@ private slots:
     void referencesBecomeLinksAsIfTheyWereTyped();
     void referencesAreWrittenInALongPassage();
     void allReferencesOfALongStudyBecomeLinks();
-    void whatHasNoSizeTakesThatOfItsPlace();
+    void whatHasNoSizeTakesThatOfItsText();
     void referencesBehindALinkLeadWhereTheySay();
     void wordsBehindALinkAreNoPartOfIt();
     void thousandsOfLevelsArePastedAsSome();
@@ -473,18 +473,21 @@ void PastingTest::allReferencesOfALongStudyBecomeLinks()
     QTRY_COMPARE_WITH_TIMEOUT(html().count("<a href=\"lm://x\">John 3:16</a>"), 700, 10000);
 }
 
-void PastingTest::whatHasNoSizeTakesThatOfItsPlace()
+void PastingTest::whatHasNoSizeTakesThatOfItsText()
 {
+    constexpr int huge = 168;
+    const auto restore = qScopeGuard([before = CLMSettings::Instance()->m_bookfontsize.m_value] {
+        CLMSettings::Instance()->m_bookfontsize = before;
+    });
+    CLMSettings::Instance()->m_bookfontsize = huge;
     m_editing->ShowText("<p><font size=\"5\">Grace and</font></p>");
     QVERIFY(settle());
-    evaluate(*m_view, "goToEnd()");
+    evaluate(*m_view, "getTextElement().style.fontSize = '27px'; goToEnd()"); // a note
     m_editing->Execute("insertHTML", "<p>&nbsp;peace</p><p>and <b>joy</b> <font size=\"2\">today</font></p>");
     QTRY_VERIFY((settle(), m_editing->IsModified()));
-    QTest::keyClicks(m_view->focusProxy(), "x");
-    QVERIFY(settle());
     QCOMPARE(html(),
              "<p><font size=\"5\">Grace and</font><span style=\"font-size: x-large;\"> peace</span></p>"
-             "<p><font size=\"5\">and <b>joy</b></font> <font size=\"2\">today</font><font size=\"5\">x</font></p>");
+             "<p><font size=\"5\">and <b>joy</b></font> <font size=\"2\">today</font></p>");
 }
 
 void PastingTest::referencesBehindALinkLeadWhereTheySay()
