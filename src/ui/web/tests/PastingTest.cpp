@@ -485,9 +485,8 @@ void PastingTest::whatHasNoSizeTakesThatOfItsText()
     evaluate(*m_view, "getTextElement().style.fontSize = '27px'; goToEnd()"); // a note
     m_editing->Execute("insertHTML", "<p>&nbsp;peace</p><p>and <b>joy</b> <font size=\"2\">today</font></p>");
     QTRY_VERIFY((settle(), m_editing->IsModified()));
-    QCOMPARE(html(),
-             "<p><font size=\"5\">Grace and</font><span style=\"font-size: x-large;\"> peace</span></p>"
-             "<p><font size=\"5\">and <b>joy</b></font> <font size=\"2\">today</font></p>");
+    QCOMPARE(html(), "<p><font size=\"5\">Grace and</font><span style=\"font-size: x-large;\"> peace</span></p>"
+                     "<p><font size=\"5\">and <b>joy</b></font> <font size=\"2\">today</font></p>");
 }
 
 void PastingTest::referencesBehindALinkLeadWhereTheySay()
