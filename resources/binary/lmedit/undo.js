@@ -25,6 +25,8 @@ function canRedo() {
 }
 
 function stayInThisText(event) {
+    if (event.inputType === "historyUndo" && !isTold && !lastStep)
+        tellChange(); // else only the engine could do it again, and it forgets that when another one writes here
     if (event.inputType === "historyRedo" && !isChanged)
         event.preventDefault();
 }
