@@ -53,7 +53,9 @@ private:
                 op = term.op;
                 continue;
             }
-            WordHits found = term.group ? evaluate(*term.group) : find(term);
+            WordHits found = term.kind == Kind::Phrase ? findPhrase(*term.group)
+                             : term.group              ? evaluate(*term.group)
+                                                       : find(term);
             if (expression.size() == 1)
                 return found;
             hits.sections = m_nearness.combine(op, hits.sections, found.sections);

@@ -244,6 +244,26 @@ void takeLanguages(CLMSearchExpression& phrase)
         isWordOfSigns(term) ? term.kind = kind : kind = term.kind;
 }
 
+/// Words side by side become one operand.
+void joinPhrases(CLMSearchExpression& expression)
+{
+    const auto isWord = [](const CLMSearchTerm& term) { return term.kind != Kind::Operator && !term.group; };
+    CLMSearchExpression joined;
+    for (auto term = expression.cbegin(); term != expression.cend();) {
+        const auto end = std::find_if_not(term, expression.cend(), isWord);
+        if (end - term > 1) {
+            const auto phrase = std::make_shared<CLMSearchExpression>(term, end);
+            takeLanguages(*phrase);
+            joined.push_back(makeGroup(phrase));
+            joined.back().kind = Kind::Phrase;
+            term = end;
+        } else {
+            joined.push_back(*term++);
+        }
+    }
+    expression = std::move(joined);
+}
+
 /// An operator stands between two operands, and brackets hold something.
 bool isInOrder(const CLMSearchExpression& expression)
 {
@@ -289,6 +309,8 @@ SearchError parse(QStringView query, QueryModes modes, CLMSearchExpression& expr
         case QueryReader::Token::Closing:
             if (open.size() == 1)
                 return SearchError::BracketOrder;
+            if (modes.phrases)
+                joinPhrases(*open.back());
             open.pop_back();
             break;
         case QueryReader::Token::Term:
@@ -300,6 +322,9 @@ SearchError parse(QStringView query, QueryModes modes, CLMSearchExpression& expr
             return SearchError::InvalidWord;
         }
     }
+    for (CLMSearchExpression* const group : open)
+        if (modes.phrases)
+            joinPhrases(*group);
     return modes.phrase || isInOrder(expression) ? SearchError::None : SearchError::WordOrder;
 }
 

@@ -20,7 +20,8 @@ struct CLMSearchTerm {
         GreekLemma = 4,
         LemmaWithTag = 5,
         HebrewWord = 6,
-        Operator = 7
+        Operator = 7,
+        Phrase = 8 ///< words side by side, where phrases are searched: a group
     };
     enum class Operator { Or = 0, And = 1, Not = 2, Xor = 3 };
 
@@ -49,10 +50,11 @@ enum class SearchError {
 QString GetSearchErrorText(SearchError error);
 
 struct QueryModes {
-    bool greek = false;  ///< Latin letters are morphology tags
-    bool lemma = false;  ///< Greek words are lemmas, and "lemma:tag" asks for both at once
-    bool phrase = false; ///< neither operators nor brackets
-    bool titles = false; ///< neither Greek nor Hebrew
+    bool greek = false;   ///< Latin letters are morphology tags
+    bool lemma = false;   ///< Greek words are lemmas, and "lemma:tag" asks for both at once
+    bool phrase = false;  ///< neither operators nor brackets
+    bool phrases = false; ///< words side by side are one operand
+    bool titles = false;  ///< neither Greek nor Hebrew
 };
 
 /// The expression is empty when the query has an error.

@@ -76,6 +76,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
         SearchError error = ParseSearchExpression(m_query, modes, m_expression);
         if (m_isPhrase && error == SearchError::InvalidWord) {
             modes.phrase = false;
+            modes.phrases = true;
             m_isPhrase = ParseSearchExpression(m_query, modes, m_expression) != SearchError::None;
             error = m_isPhrase ? error : SearchError::None;
         }

@@ -64,10 +64,15 @@ QString readOut(const CLMSearchExpression& expression)
             continue;
         }
         QString next = wordOf(term);
-        if (term.group)
+        if (term.kind == Kind::Phrase) {
+            QStringList words;
+            std::ranges::transform(*term.group, std::back_inserter(words), wordOf);
+            next = u'"' + words.join(u' ') + u'"';
+        } else if (term.group) {
             next = term.group->size() > 1 ? u'(' + readOut(*term.group) + u')' : readOut(*term.group);
-        else if (term.kind == Kind::GreekLemma)
+        } else if (term.kind == Kind::GreekLemma) {
             next = tr("lemma %1").arg(term.text);
+        }
         if (text.isEmpty()) {
             text = next;
             continue;

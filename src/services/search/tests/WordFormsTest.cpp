@@ -89,6 +89,8 @@ void WordFormsTest::aSearchFindsFormsAndSynonyms()
                       request.wordForms = request.synonyms = true;
                   }),
              SectionList({4}));
+    const auto phrases = [](CLMSearchParams& request) { request.kind = SearchKind::Phrase; };
+    QCOMPARE(find("never love OR never fails", phrases), SectionList({4})); // but not "love" alone
     QCOMPARE(find("Loving", [](CLMSearchParams& request) { request.wordForms = request.caseSensitive = true; }),
              SectionList());
 }

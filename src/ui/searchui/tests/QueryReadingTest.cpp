@@ -31,6 +31,8 @@ void QueryReadingTest::tellsWhatIsSearched_data()
     row(SearchKind::Text, "faith AND (hope love) NOT fear", "(faith AND (hope OR love)) NOT fear");
     row(SearchKind::Text, "faith AND", "");
     row(SearchKind::Phrase, "Hear, O Israel: The LORD", "\"Hear O Israel The LORD\" in a row");
+    row(SearchKind::Phrase, "(living water OR bread of life) NOT faith",
+        "(\"living water\" OR \"bread of life\") NOT faith");
     row(SearchKind::Phrase, "Whom shall I send?", "\"Whom shall I send?\" in a row; ? stands for one letter");
     row(SearchKind::Text, "lov* AND (hop? faith)",
         "lov* AND (hop? OR faith); * stands for any letters; ? stands for one letter");
