@@ -5,6 +5,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
+#include "locations/Versification.h"
 #include "shell/MainWindow.h"
 #include "views/HtmlEditorPane.h"
 
@@ -293,7 +294,11 @@ void BookWindow::loadContents()
     const CLMBookInformation& information = *book->GetInformation();
     if (CLMAnnotationStore* const notes = LM::services().m_annotations.get())
         m_contents->MarkNotes(*notes, information.GetBookId());
-    m_contents->FindVerses(information.GetCategory() == ebcBibles ? information.GetAbbreviation() : std::string());
+    const bool isByVerses =
+        information.GetSyncType() == SyncType::Verse && information.GetCategory() != ebcUserBooks; // as a commentary
+    m_contents->FindVerses(information.GetCategory() == ebcBibles ? information.GetAbbreviation()
+                           : isByVerses                           ? CLMBookMap::allBooks
+                                                                  : std::string());
     m_contents->LoadBook(QString::fromStdString(information.GetTitle()), book->GetStructure());
 }
 

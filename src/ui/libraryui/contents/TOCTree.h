@@ -32,7 +32,8 @@ public:
 
     /// Null empties the tree.
     virtual void LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure);
-    /// Of a Bible: letters lead to its books, and "John 3:16" to that verse as this translation counts it. Else empty.
+    /// Of a Bible or commentary: letters lead to its books, and "John 3:16" to that verse as this translation counts
+    /// it. Else empty.
     void FindVerses(const std::string& translation) { m_translation = translation; }
     /// Shows only what lies below the section.
     void ShowSectionChildren(std::shared_ptr<const CLMBookStructure> structure, std::int32_t key);
