@@ -345,6 +345,8 @@ std::vector<int> findLines(const Pieces& before, const Pieces& now, bool& isSpli
                     alike = line;
                     most = common;
                 }
+            if (words.isEmpty() && next < end && known - places.begin() - std::ptrdiff_t(i) == end - next)
+                alike = next; // somebody has written in an empty line
             for (const int beside : {alike < end ? alike - 1 : next - 1, alike + 1})
                 isSplit = isSplit || (beside >= 0 && beside < end && countLike(beside) > 0);
             if (alike >= end)

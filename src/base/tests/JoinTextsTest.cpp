@@ -46,6 +46,8 @@ private slots:
             "<ul><li>one I two</li><li>three four</li></ul>", "<ul><li>one I two</li></ul>");
         row("words that one has taken out, between the other's", "<p>one two three</p>", "<p>three</p>",
             "<p>1 two 2 three</p>", "<p>1 2 three</p>");
+        row("in an empty line, and below it", "<p>one</p><p><br></p>", "<p>one</p><p><br></p><p>three</p>",
+            "<p>one</p><p>two</p>", "<p>one</p><p>two</p><p>three</p>");
         row("a line that becomes two, and its end", "<p>one two three four</p>", "<p>one two three 4, I</p>",
             "<p>one two</p><p>three four</p>", "<p>one two</p><p>three 4, I</p>");
         row("two lines that become one, and a new one", "<p>one</p><p>two</p>", "<p>one</p><p>two, I</p><p>new</p>",
