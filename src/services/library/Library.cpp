@@ -106,6 +106,11 @@ _sBook readBook(const sqlite3_cursor& row)
     return book;
 }
 
+QString replaceFolder(const QString& path, const QString& from, const QString& to)
+{
+    return from.isEmpty() || to.isEmpty() || !path.startsWith(from + u'/') ? path : to + path.mid(from.size());
+}
+
 bool reconnect(sqlite3_connection& database, const std::exception& failure)
 try {
     if (!lm::isConnectionDead(database, failure))
@@ -190,6 +195,8 @@ std::vector<BookPtr> CLibrary::books(std::string_view condition, const Values&..
     std::vector<BookPtr> found;
     for (sqlite3_cursor rows = statement.bind_all(values...).execute_reader(); rows.read();)
         found.push_back(std::make_shared<_sBook>(readBook(rows)));
+    for (const BookPtr& book : found)
+        book->LOCATION = replaceFolder(book->LOCATION, m_notedFolder, m_booksFolder);
     return found;
 }
 
@@ -218,6 +225,11 @@ FolderPtr CLibrary::folder(std::string_view condition, const Values&... values)
     return found.empty() ? nullptr : std::make_shared<_sFolder>(found.front());
 }
 
+QString CLibrary::asNoted(const QString& path) const
+{
+    return replaceFolder(path, m_booksFolder, m_notedFolder);
+}
+
 // --- opening
 
 CLibrary::State CLibrary::Open(const QString& path)
@@ -244,8 +256,11 @@ void CLibrary::LookForChanges()
         if (!isOpen())
             return;
         const int version = m_connection.execute_int("PRAGMA data_version");
-        if (std::exchange(m_othersVersion, version) != version)
-            emit changed();
+        if (std::exchange(m_othersVersion, version) == version)
+            return;
+        if (!m_booksFolder.isEmpty())
+            m_notedFolder = GetBooksFolder();
+        emit changed();
     } catch (const std::exception& error) { // it is being written, or a disk is away: whoever needs it is told
         if (reconnect(m_connection, error))
             emit changed();
@@ -522,7 +537,7 @@ std::uint32_t CLibrary::AddBook(const _sBook& book)
             "SELECT ?1,?2,?3,?4,?5,ifnull((SELECT PKID FROM REMOVEDFROM JOIN FOLDER ON PKID = REMOVEDFROM.FOLDER "
             "WHERE BOOKID = ?1 AND ?6 IN (SELECT PKID FROM FOLDER WHERE PARENTID = 0)),?6),?7 "
             "WHERE NOT EXISTS (SELECT 1 FROM LIBRARY WHERE BOOKID = ?1);")
-            .bind_all(book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID,
+            .bind_all(book.BOOKID, book.EDITIONID, book.TITLE, asNoted(book.LOCATION), book.TRANSLATION, book.PARENTID,
                       book.CATEGORY)
             .execute();
         for (const std::string table : {"REMOVED", "REMOVEDFROM", "UNWANTED"})
@@ -550,8 +565,8 @@ bool CLibrary::UpdateBook(const _sBook& book)
     return book.PKID != 0 && change([&] {
                return execute("UPDATE LIBRARY SET BOOKID = ?, EDITIONID = ?, TITLE = ?, LOCATION = ?, "
                               "TRANSLATION = ?, PARENTID = ?, CATEGORY = ? WHERE PKID = ?;",
-                              book.BOOKID, book.EDITIONID, book.TITLE, book.LOCATION, book.TRANSLATION, book.PARENTID,
-                              book.CATEGORY, book.PKID);
+                              book.BOOKID, book.EDITIONID, book.TITLE, asNoted(book.LOCATION), book.TRANSLATION,
+                              book.PARENTID, book.CATEGORY, book.PKID);
            });
 }
 
@@ -560,12 +575,12 @@ bool CLibrary::FollowFile(std::uint32_t book, const QString& path)
     constexpr std::string_view follow = "UPDATE LIBRARY SET LOCATION = ? WHERE PKID = ?;";
     const std::lock_guard lock(m_mutex);
     if (!m_copy)
-        return change([&] { return execute(follow, path, book); });
+        return change([&] { return execute(follow, asNoted(path), book); });
     try {
         sqlite3_connection copy(m_copy->filePath(QFileInfo(m_fileName).fileName()),
                                 sqlite3_connection::Access::existing);
         copy.execute("PRAGMA synchronous = OFF");
-        sqlite3_statement(copy, follow).bind_all(path, book).execute();
+        sqlite3_statement(copy, follow).bind_all(asNoted(path), book).execute();
         emit changed();
         return true;
     } catch (const database_error& error) {
@@ -671,7 +686,7 @@ QString CLibrary::FreeTitle(const QString& title)
 
 BookPtr CLibrary::FindBookByLocation(const QString& path)
 {
-    return read([&] { return book("WHERE LOCATION = ?", path); });
+    return read([&] { return book("WHERE LOCATION = ?", asNoted(path)); });
 }
 
 BookPtr CLibrary::FindBookByTrans(const QString& text)
@@ -705,7 +720,7 @@ std::vector<BookPtr> CLibrary::GetBooks()
 
 std::vector<BookPtr> CLibrary::FindBooksOutside(const QString& folder)
 {
-    return read([&] { return books("WHERE substr(LOCATION, 1, length(?1)) != ?1", QString(folder + u'/')); });
+    return read([&] { return books("WHERE substr(LOCATION, 1, length(?1)) != ?1", asNoted(folder + u'/')); });
 }
 
 QString CLibrary::GetBooksFolder()
@@ -720,8 +735,16 @@ bool CLibrary::SetBooksFolder(const QString& folder)
         m_connection.execute("DELETE FROM PLACE");
         sqlite3_statement(m_connection, "INSERT INTO PLACE ( BOOKS ) VALUES (?)").bind_all(folder).execute();
         transaction.commit();
+        m_notedFolder = m_booksFolder = folder;
         return true;
     });
+}
+
+void CLibrary::SeeBooksIn(const QString& folder)
+{
+    const std::lock_guard lock(m_mutex);
+    m_booksFolder = folder;
+    m_notedFolder = GetBooksFolder();
 }
 
 std::vector<lm::BookLookup::BookName> CLibrary::GetBookNames(lm::BookId bible, const std::string& printing)

@@ -134,6 +134,9 @@ public:
     /// Where the books folder was when somebody noted it last; empty in a catalogue of former days.
     QString GetBooksFolder();
     bool SetBooksFolder(const QString& folder);
+    /// Several people may share the library, and each has it at another path. From now on this one is the noted books
+    /// folder for whoever asks, while the file stays as it is for all. Empty when books are where the file says.
+    void SeeBooksIn(const QString& folder);
     /// What a Bible calls its books, as noted when somebody looked into that printing, or into any when none is named;
     /// empty when nobody did.
     std::vector<lm::BookLookup::BookName> GetBookNames(lm::BookId bible, const std::string& printing = {});
@@ -159,6 +162,7 @@ signals:
 private:
     State connect(const QString& path);
     void setVersion(int version);
+    QString asNoted(const QString& path) const;
     void makeRootFolders();
 
     // They run an operation under the lock. When it throws they tell the user, and answer with nothing.
@@ -188,6 +192,8 @@ private:
     QString m_fileName;
     State m_state = State::closed;
     QString m_refusal;
+    QString m_notedFolder; ///< stands in the file for m_booksFolder
+    QString m_booksFolder;
     int m_othersVersion = 0; ///< changes when another program writes
 };
 

@@ -11,6 +11,7 @@
 #include <QDir>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <ranges>
 #include <set>
@@ -40,6 +41,17 @@ bool isOlderEdition(const CLMBookFactory& factory, const QString& file, const LM
     } catch (const std::exception&) {
         return false;
     }
+}
+
+/// Each library has the usual ones, with numbers of its own. So they lie in a copy of another one.
+bool isKnownArrangement(LMLibrary::CLibrary& library, const QString& file)
+{
+    CLMParallelBookFile other(file);
+    const LMLibrary::BookPtr present = file.endsWith(u".lmp", Qt::CaseInsensitive) && other.Load()
+                                           ? library.FindBook(QString::fromStdString(other.GetDescriptor().m_cTitle))
+                                           : nullptr;
+    return present && present->CATEGORY == ebcParallelBooks && present->LOCATION != file &&
+           QFile::exists(present->LOCATION);
 }
 
 } // namespace
@@ -90,7 +102,9 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
             books += QFileInfo(file);
     }
     // The program makes them itself. Those that the reader has removed stay away.
-    erase_if(books, [this](const QFileInfo& book) { return book.path() == m_parallelFolder; });
+    erase_if(books, [this](const QFileInfo& book) {
+        return book.path() == m_parallelFolder || isKnownArrangement(m_library, book.filePath());
+    });
     books = lm::withLatestTextsFirst(books);
 
     QStringList others; // of which the library has another printing
@@ -250,19 +264,26 @@ void CLMLibraryScanner::FollowMovedBooks()
 {
     const QDir folder(m_folders.front());
     const QString sameName = u'/' + folder.dirName() + u'/';
-    const QString noted = m_library.GetBooksFolder() + u'/';
+    const QString noted = m_library.GetBooksFolder();
+    // Where it can't be seen, somebody else may have this very library at that path, and be working.
+    std::error_code error;
+    const bool isCopied = !noted.isEmpty() && noted != folder.path() && QFileInfo::exists(noted) &&
+                          !std::filesystem::equivalent(noted.toStdString(), folder.path().toStdString(), error);
+    m_library.SeeBooksIn(isCopied ? QString() : folder.path());
     for (const LMLibrary::BookPtr& book : m_library.FindBooksOutside(folder.path())) {
         const QString former = book->LOCATION;
-        const bool isCopied = noted.size() > 1 && former.startsWith(noted);
-        const qsizetype start = isCopied ? 0 : former.lastIndexOf(sameName);
+        const bool isCopy = isCopied && former.startsWith(noted + u'/');
+        const qsizetype start = isCopy ? 0 : former.lastIndexOf(sameName);
         if (start < 0 || !QDir::isAbsolutePath(former))
             continue;
-        const QString present = folder.filePath(former.mid(start + (isCopied ? noted : sameName).size()));
+        const QString present = folder.filePath(former.mid(start + (isCopy ? noted.size() + 1 : sameName.size())));
         // In this order: the former place may be a drive that takes long to answer.
-        if (!QFileInfo(present).isFile() || (!isCopied && (QFileInfo::exists(former) || !Holds(present, *book))))
+        const bool isHere = former == present; // a repair entered it as it is here
+        if (!QFileInfo(present).isFile() ||
+            (!isCopy && !isHere && (QFileInfo::exists(former) || !Holds(present, *book))))
             continue;
         m_library.FollowFile(book->PKID, present);
     }
-    if (noted.chopped(1) != folder.path() && m_library.state() != LMLibrary::CLibrary::State::readOnly)
+    if ((isCopied || noted.isEmpty()) && m_library.state() != LMLibrary::CLibrary::State::readOnly)
         m_library.SetBooksFolder(folder.path());
 }

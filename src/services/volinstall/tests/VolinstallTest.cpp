@@ -1005,6 +1005,25 @@ private slots:
         QCOMPARE(m_library->FindBook(7)->LOCATION, path("usb/books/One.zid"));
     }
 
+    void aSharedLibraryMayHaveAnotherPathForEverybody()
+    {
+        const QString others = "/media/bob/NAS/books";
+        CLibrary other;
+        other.Open(path("lib.db3"));
+        other.AddBook({.BOOKID = lm::BookId(7), .LOCATION = others + "/One.zid"});
+        QVERIFY(other.SetBooksFolder(others));
+        write("books/One.zid", "7 One");
+        write("books/Two.zid", "8 Two");
+        CLMLibraryScanner(*m_library, standInFactory(), CLMAppPaths()).FollowMovedBooks();
+        install("books/Two.zid");
+        for (const auto& [id, name] : {std::pair(7, "/One.zid"), std::pair(8, "/Two.zid")}) {
+            QCOMPARE(m_library->FindBook(id)->LOCATION, path("books") + name);
+            QVERIFY(m_library->FindBookByLocation(path("books") + name));
+            QCOMPARE(other.FindBook(id)->LOCATION, others + name);
+        }
+        QVERIFY(m_library->FindBooksOutside(path("books")).empty());
+    }
+
     void aSharedLibraryIsReadWhereverItLies()
     {
         write("books/One.zid", "7 One");
