@@ -4,10 +4,12 @@
 #include "base/RecordArchive.h"
 #include "base/SafeFile.h"
 #include "base/XmlData.h"
+#include "books/user/BookStates.h"
 #include "core/AppPaths.h"
 #include "core/UserArchive.h"
 #include "words/TextIn.h"
 
+#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
@@ -28,6 +30,8 @@ struct Answers {
     std::vector<QString> questions; ///< which each text answers
     int asked = INT_MAX;            ///< so many of them were in the workbook; those behind them had gone
     QString written;                ///< when
+    std::vector<QString> writers;   ///< of each text, see LMUserBook::GetSignOfUser()
+    QString former;                 ///< signs of the texts that were changed here, the latest ones
 };
 
 template <class Archive>
@@ -39,6 +43,8 @@ void members(Archive& archive, Answers& answers)
     archive("Question", answers.questions);
     archive("Asked", answers.asked);
     archive("Written", answers.written);
+    archive("Writer", answers.writers);
+    archive("Former", answers.former);
 }
 
 enum Part { header, wording };
@@ -51,6 +57,19 @@ QString nameOf(const Workbook::Question& question)
 QString partOf(const QString& name, Part part)
 {
     return part == header ? name.section(u'\n', 0, 0) : name.section(u'\n', 1);
+}
+
+QString signOf(const QString& question, const QString& text)
+{
+    constexpr int length = 8;
+    const QByteArray answer = (question + u'\n' + text).toUtf8();
+    return QString::fromLatin1(QCryptographicHash::hash(answer, QCryptographicHash::Sha1).toHex().first(length));
+}
+
+void keepFormer(Answers& answers, const QString& question, const QString& text)
+{
+    constexpr int most = 8'000; // half an hour of typing
+    answers.former = (signOf(question, text) + answers.former).left(most);
 }
 
 std::vector<QString> namesOf(const Workbook& workbook)
@@ -138,10 +157,19 @@ void keepOthers(Answers& answers, const Answers& others, const std::vector<int>&
         if (std::ranges::find(places, place) == places.end() && !others.texts[place].isEmpty()) {
             answers.texts.push_back(others.texts[place]);
             answers.questions.push_back(others.questions[place]);
+            answers.writers.push_back(others.writers[place]);
         }
 }
 
-/// What isn't answered here is taken from there.
+/// Whoever wrote the answer that is here has gone on with it there.
+bool isContinued(const Answers& here, int i, const Answers& there, int place)
+{
+    return !there.texts[place].isEmpty() && !here.writers[i].isEmpty() && here.writers[i] == there.writers[place] &&
+           there.former.contains(signOf(there.questions[place], here.texts[i])) &&
+           !here.former.contains(signOf(here.questions[i], there.texts[place]));
+}
+
+/// What isn't answered here, or is answered better by the same person, is taken from there.
 TakenAnswers fillIn(Answers& here, const Answers& there, QStringList& others)
 {
     Workbook asked;
@@ -151,8 +179,12 @@ TakenAnswers fillIn(Answers& here, const Answers& there, QStringList& others)
     const std::vector<QString> before = here.texts;
     for (std::size_t i = 0; i < before.size(); ++i) {
         const QString answer = places[i] < 0 ? QString() : there.texts[places[i]];
-        if (before[i].isEmpty())
+        if (places[i] >= 0 && (before[i].isEmpty() || isContinued(here, int(i), there, places[i]))) {
+            if (!before[i].isEmpty())
+                keepFormer(here, here.questions[i], before[i]);
             here.texts[i] = answer;
+            here.writers[i] = there.writers[places[i]];
+        }
         if (!isTextIn(answer.toHtmlEscaped().toStdString(), here.texts[i].toHtmlEscaped().toStdString()))
             others += QStringLiteral("%1 - %2").arg(asked.questions[i].text, answer);
     }
@@ -218,6 +250,8 @@ StoredAnswers findAnswers(const Workbook& workbook)
         found.answers.texts = stored.texts;
         found.answers.questions = stored.questions;
         found.answers.asked = stored.asked;
+        found.answers.writers = stored.writers;
+        found.answers.former = stored.former;
         for (std::size_t i = stored.questions.size(); i < stored.texts.size(); ++i)
             found.answers.questions.push_back(i < workbook.questions.size() ? nameOf(workbook.questions[i])
                                                                             : QString());
@@ -286,6 +320,7 @@ std::vector<QString> readAnswers(const Workbook& workbook)
 bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
 {
     StoredAnswers found = findAnswers(workbook);
+    found.answers.writers.resize(found.answers.questions.size());
     const Answers before = found.answers;
     const std::vector<int> places = findPlaces(workbook, before);
     found.answers.texts = answers;
@@ -293,6 +328,15 @@ bool writeAnswers(const Workbook& workbook, const std::vector<QString>& answers)
     found.answers.questions = namesOf(workbook);
     found.answers.asked = int(workbook.questions.size());
     found.answers.written = QDateTime::currentDateTimeUtc().toString(Qt::ISODateWithMs);
+    found.answers.writers.assign(found.answers.texts.size(), LMUserBook::GetSignOfUser());
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const QString text =
+            places[i] >= 0 && places[i] < std::ssize(before.texts) ? before.texts[places[i]] : QString();
+        if (text == found.answers.texts[i] && places[i] >= 0)
+            found.answers.writers[i] = before.writers[places[i]];
+        else if (!text.isEmpty())
+            keepFormer(found.answers, before.questions[places[i]], text);
+    }
     keepOthers(found.answers, before, places);
     if (!store(found))
         return false;
@@ -321,6 +365,7 @@ TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const
         came != workbooks.end() && (u'/' + there.path).endsWith(folder + came->first))
         there.path = placeOf(QFileInfo(came->second));
     there.questions.resize(there.texts.size());
+    there.writers.resize(there.texts.size());
     const auto store = [](const std::string& name, const Answers& answers) {
         if (!WriteUserArchiveEntry(name, writeRecord(recordName, answers).toStdString()))
             throw FileError(CLMAppPaths().GetUserArchiveFile(), QObject::tr("it can't be written"));
@@ -342,6 +387,7 @@ TakenAnswers takeAnswers(const std::string& entry, const QByteArray& text, const
         if (!isSame && (there.path.isEmpty() || !hasMoved))
             continue;
         here.questions.resize(here.texts.size());
+        here.writers.resize(here.texts.size());
         const TakenAnswers taken = fillIn(here, there, others);
         if (taken != TakenAnswers::known)
             store(entryFor(name, number), here);

@@ -243,12 +243,12 @@ CLMWorkbookDialog::~CLMWorkbookDialog()
     Store(); // the program ends, and nobody has closed the window
 }
 
-/// An import may have brought some.
+/// An import may have brought some, or better ones.
 void CLMWorkbookDialog::ReadOthers()
 {
     const std::vector<QString> stored = m_isStored ? readAnswers(m_workbook) : m_answers;
     for (std::size_t i = 0; i < stored.size(); ++i)
-        if (m_answers[i].isEmpty())
+        if (int(i) != m_question || m_answers[i].isEmpty())
             m_answers[i] = stored[i];
 }
 

@@ -64,16 +64,15 @@ bool hasHistory(sqlite3x::sqlite3_connection& database)
 
 constexpr int lengthOfUuid = 36;
 
-/// How runs of changes end that the present user has made. Nobody can read his name there.
-QString signOfUser()
+} // namespace
+
+QString GetSignOfUser()
 {
     const QByteArray name = qgetenv("USER");
     return name.isEmpty()
                ? QString()
                : u'/' + QString::fromLatin1(QCryptographicHash::hash(name, QCryptographicHash::Sha1).toHex().first(8));
 }
-
-} // namespace
 
 QString GetFingerprint(const QString& database)
 {
@@ -140,7 +139,7 @@ void ReturnToState(const QString& database, const QString& state)
 bool IsContinuedByUser(const QString& database, const QString& state)
 try {
     const auto then = FindState(database, state);
-    const QString sign = signOfUser();
+    const QString sign = GetSignOfUser();
     if (!then || sign.isEmpty())
         return false;
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
@@ -219,7 +218,7 @@ void BookHistory::noteChange()
         .execute();
     if (m_database.changes() > 0)
         return;
-    m_run = QUuid::createUuid().toString(QUuid::WithoutBraces) + signOfUser();
+    m_run = QUuid::createUuid().toString(QUuid::WithoutBraces) + GetSignOfUser();
     sqlite3_statement(m_database, "insert into HISTORY (RUN, CHANGES) values (?, 1)").bind_all(m_run).execute();
 }
 

@@ -11,6 +11,9 @@
 namespace LMUserBook
 {
 
+/// Tells the present user from others, without his name. Empty when he has none.
+QString GetSignOfUser();
+
 /// What tells the text of a book from that of others, whatever has become of its file. The file is only read. Throws a
 /// std::exception when it can't be.
 QString GetFingerprint(const QString& database);

@@ -388,6 +388,42 @@ private slots:
                  "Only there: Who? - Mark's");
     }
 
+    void whoeverImprovesHisAnswerIsReadWithTheBetterOne_data()
+    {
+        QTest::addColumn<QString>("here");
+        QTest::addColumn<QString>("answer");
+        QTest::newRow("nobody touched it") << ""
+                                           << "God gives";
+        QTest::newRow("somebody else wrote in it") << "He comes, well"
+                                                   << "He comes, well";
+    }
+    void whoeverImprovesHisAnswerIsReadWithTheBetterOne()
+    {
+        QFETCH(const QString, here);
+        const QByteArray user = qgetenv("USER");
+        const auto restore = qScopeGuard([&user] { qputenv("USER", user); });
+        const QString archive = CLMAppPaths().GetUserArchiveFile();
+        const QString file = path("new/workbooks/names.wbk");
+        lm::writeFile(file, "<Workbook Title='Names'><Question>John?</Question><Question>Ruth?</Question></Workbook>");
+        const lm::Workbook workbook = lm::readWorkbook(file);
+        qputenv("USER", "pupil");
+        QVERIFY(lm::writeAnswers(workbook, {"He comes", ""}));
+        QVERIFY(QFile::copy(archive, path("first.db")));
+        QVERIFY(lm::writeAnswers(workbook, {"God gives", ""}));
+        QVERIFY(QFile::rename(archive, path("second.db")));
+
+        qputenv("USER", "teacher");
+        QVERIFY(lm::writeAnswers(workbook, {"", "A friend"}));
+        QVERIFY(lm::importAnswers(path("first.db"), {}).problems.empty());
+        if (!here.isEmpty())
+            QVERIFY(lm::writeAnswers(workbook, {here, "A friend"}));
+        QCOMPARE(lm::importAnswers(path("second.db"), {}).problems.empty(), here.isEmpty());
+        QTEST(lm::readAnswers(workbook).front(), "answer");
+        lm::importAnswers(path("first.db"), {});
+        QTEST(lm::readAnswers(workbook).front(), "answer");
+        QCOMPARE(lm::readAnswers(workbook).back(), "A friend");
+    }
+
     /// Numbers of own books are drawn by lot, so two libraries may give the same one to different books.
     void ownBooksAreKnownByWhatTheySay()
     {
