@@ -221,17 +221,23 @@ void CLMApp::ProcessCommandLine(const QStringList& arguments)
     }
     std::string address;
     std::vector<lm::BookId> books;
+    std::vector<std::pair<QString, LMLibrary::_sBook>> files;
     for (const QString& argument : arguments) {
         if (isAddress(argument)) {
             address = argument.toStdString();
             continue;
         }
         const LMVolinstall::Installed installed = EnterBooks(argument);
-        if (installed.books.size() == 1)
+        if (installed.books.size() == 1) {
             books.emplace_back(installed.books.front().BOOKID);
+            files.emplace_back(argument, installed.books.front());
+        }
         m_notices.tell(installed.problems.join(u'\n'));
     }
     CreateMainWindow(address, books, written);
+    for (const auto& [path, book] : files)
+        if (m_frame)
+            SayWhereTextsGo(path, book);
 }
 
 /// The question before that may stay open for long, while the reader is in another program.

@@ -419,6 +419,13 @@ static bool isIn(const QString& path, const QString& file)
     return QFileInfo(path) == QFileInfo(file) || file.startsWith(QFileInfo(path).absoluteFilePath() + u'/');
 }
 
+void SayWhereTextsGo(const QString& path, const LMLibrary::_sBook& book)
+{
+    if (book.CATEGORY == ebcUserBooks && !isIn(path, book.LOCATION))
+        lm::sayInStatusBar(*MainWindow::get(), MainWindow::tr("What you write here stands in your library's copy, %1")
+                                                   .arg(QFileInfo(book.LOCATION).path()));
+}
+
 CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons)
 {
     const CLMBookFactory& factory = *LM::services().m_bookFactory;
@@ -437,10 +444,8 @@ CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons)
                               MainWindow::tr("Your library has another one"), OkButton, lm::TaskIcon::information);
     const LMLibrary::_sBook& book = installed.books.front();
     CLMDocBase* const document = OpenBookById(book.BOOKID);
-    // He may want to send it back with what he writes.
-    if (document && book.CATEGORY == ebcUserBooks && !isIn(path, book.LOCATION))
-        lm::sayInStatusBar(*MainWindow::get(), MainWindow::tr("What you write here stands in your library's copy, %1")
-                                                   .arg(QFileInfo(book.LOCATION).path()));
+    if (document)
+        SayWhereTextsGo(path, book);
     return document;
 }
 

@@ -41,6 +41,8 @@ CLMDocBase* OpenChosenFile(const QString& path, QStringList& reasons);
 void OpenChosenFiles(const QStringList& paths);
 /// Takes the books of that file or folder into the library. Open windows show what they are now.
 LMVolinstall::Installed EnterBooks(const QString& path);
+/// Who has opened a copy of his own book may want to send that back, while his library's one is open.
+void SayWhereTextsGo(const QString& path, const LMLibrary::_sBook& book);
 /// A window of that kind, told to show the record's book.
 CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& record);
 /// Whoever opens the closed document's book again goes on there.
