@@ -564,7 +564,7 @@ bool canLeaveWaitingTexts(QWidget* window)
         QStringList places;
         QString problem;
         for (const WrittenTextPtr& text : WrittenText::GetWaiting()) {
-            if (text->Store())
+            if (text->Store() || text->IsInPlace())
                 continue;
             places += text->GetTitle();
             problem = text->GetProblem();

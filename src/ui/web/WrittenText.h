@@ -86,6 +86,8 @@ public:
     bool IsModified() const { return m_isModified; }
     /// False when it failed.
     bool Store();
+    /// Nothing would be lost, also where it couldn't be finished.
+    bool IsInPlace() const { return GetHtml() == m_known; }
     /// Why it couldn't be stored last; empty when it could.
     const QString& GetProblem() const { return m_problem; }
 
