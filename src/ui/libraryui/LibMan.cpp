@@ -1,6 +1,7 @@
 #include "libraryui/LibMan.h"
 
 #include "base/FoldDiacritics.h"
+#include "base/TextOrder.h"
 #include "base/WordMatching.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
@@ -60,7 +61,7 @@ struct KnownQuestion : TaskDialog {
 };
 
 /// Which of the books that he has removed the reader wants back.
-std::set<BookId> chooseRemoved(QWidget* parent, const std::vector<LMLibrary::_sBook>& books)
+std::set<BookId> chooseRemoved(QWidget* parent, std::vector<LMLibrary::_sBook> books)
 {
     const QString heading = CLMLibMan::tr("You have removed these books");
     if (books.size() == 1) {
@@ -80,9 +81,9 @@ std::set<BookId> chooseRemoved(QWidget* parent, const std::vector<LMLibrary::_sB
                       "about the others at the next re-scan."));
     auto* const list = new CLMCheckListBox;
     list->setAccessibleName(heading);
+    std::ranges::sort(books, textOrder(), listedName);
     for (const LMLibrary::_sBook& book : books)
         list->addCheckItem(listedName(book), false, int(book.BOOKID));
-    list->sortItems();
     list->setCurrentRow(0);
     dialog.body()->addWidget(list, 1);
     dialog.addOkCancel();
@@ -445,11 +446,10 @@ bool CLMLibMan::bookIsOpen(const LMLibrary::_sBook& book)
 /// An old edition stays away without a question then.
 static bool hasNewerEdition(LMLibrary::CLibrary& library, const LMLibrary::_sBook& book)
 {
-    return std::ranges::any_of(library.FindBooksByCategory(_EBookCategory(book.CATEGORY)),
-                               [&book](const LMLibrary::BookPtr& other) {
-                                   return isSameBook(BookId(other->BOOKID), BookId(book.BOOKID)) &&
-                                          other->EDITIONID > book.EDITIONID;
-                               });
+    return std::ranges::any_of(
+        library.FindBooksByCategory(_EBookCategory(book.CATEGORY)), [&book](const LMLibrary::BookPtr& other) {
+            return isSameBook(BookId(other->BOOKID), BookId(book.BOOKID)) && other->EDITIONID > book.EDITIONID;
+        });
 }
 
 void CLMLibMan::removeBook()
