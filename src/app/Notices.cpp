@@ -1,5 +1,6 @@
 #include "app/Notices.h"
 
+#include "core/Unread.h"
 #include "kit/TaskDialog.h"
 #include "kit/TextKeys.h"
 
@@ -95,6 +96,10 @@ void Notices::setWindow(QWidget* window)
     m_window = window;
     m_looks = mostLooks;
     m_shown.clear(); // with the former window
+    if (window)
+        for (const QString& text : findUnread())
+            if (!m_waiting.join(u'\n').contains(text))
+                m_waiting.append(text);
     QTimer::singleShot(0, this, [this] { show(true); });
 }
 
@@ -139,6 +144,7 @@ void Notices::show(bool isStart)
     message->setAttribute(Qt::WA_DeleteOnClose);
     // Otherwise the next click would leave it in front of everything, without the keys.
     message->setWindowModality(Qt::WindowModal);
+    connect(message, &QDialog::finished, this, [this] { forgetRead(m_shown.join(u'\n')); });
     // It may also go with its form.
     connect(message, &QObject::destroyed, this, [this] {
         m_shown.clear();

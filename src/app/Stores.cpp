@@ -14,6 +14,7 @@
 #include "books/user/UserBook.h"
 #include "books/zid/ZidBook.h"
 #include "core/GlobalObjects.h"
+#include "core/Unread.h"
 #include "core/UserArchive.h"
 #include "dodibooks/ZippedBook.h"
 #include "kit/ProgressWnd.h"
@@ -352,7 +353,8 @@ try {
 QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& factory, const CLMAppPaths& paths)
 {
     const QString file = paths.GetLibraryFile();
-    QStringList problems{tellReplaced(file)};
+    putBackDeletedFile(file); // while it was open, perhaps with all books
+    QStringList problems{keepUntilRead(tellReplaced(file))};
     const bool isLost = isCatalogueGone(paths) && !isLibraryAway(paths);
     const bool isWanted = waitForLibrary(paths);
     // What is made in a catalogue that nobody keeps would be gone at the next start.
@@ -362,11 +364,11 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
     bool isRepaired = false;
     if (library.Open(isWanted ? file : QStringLiteral(":memory:")) == LMLibrary::CLibrary::State::notACatalogue) {
         if (const QString kept = LMLibrary::CLibrary::Rescue(file); !kept.isEmpty()) {
-            problems.append(
+            problems.append(keepUntilRead(
                 QObject::tr("The library was damaged. The books in your books folder are entered anew; your own "
                             "folders, feeds and web pages are there as far as they could be read. The damaged file is "
                             "kept as %1.")
-                    .arg(kept));
+                    .arg(kept)));
             library.Open(file);
             isRepaired = true;
         }

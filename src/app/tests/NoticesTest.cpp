@@ -1,5 +1,6 @@
 #include "app/Notices.h"
 
+#include "core/Unread.h"
 #include "kit/VistaDialog.h"
 
 #include <QLineEdit>
@@ -37,6 +38,25 @@ private slots:
         form.exec();
         QVERIFY(isTold && isToldAgain);
         QCOMPARE(message(window), &form); // no other one is left below
+    }
+
+    /// Such as after a kill.
+    void whatNobodyHasReadIsToldAtTheNextStart()
+    {
+        lm::keepUntilRead("Your notes were damaged.");
+        for (const bool isRead : {false, true}) {
+            QWidget window;
+            window.show();
+            lm::Notices notices;
+            notices.setWindow(&window);
+            const auto message = [&window] {
+                return window.findChild<CLMVistaDialog*>(QString(), Qt::FindDirectChildrenOnly);
+            };
+            QTRY_VERIFY(message());
+            if (isRead)
+                message()->reject();
+            QCOMPARE(lm::findUnread().isEmpty(), isRead);
+        }
     }
 
     /// He goes on typing, into what the form was to make.

@@ -39,6 +39,7 @@ private slots:
     void aNewLibraryTakesInTheBooksOnTheDisk();
     void aLibraryThatIsntThereIsWaitedFor();
     void aMissingCatalogueIsTold();
+    void aCatalogueDeletedWhileItWasOpenIsThereAgain();
     void missingNotesAreTold();
     void booksAreReadSideBySide();
     void anotherEditionInTheSameFileTakesOver_data();
@@ -170,6 +171,16 @@ void StoresTest::aMissingCatalogueIsTold()
     QVERIFY(LM::services().m_library->FindBook(book));
     CLMGlobalObjects::Release();
     QCOMPARE(lm::openLibrary(m_notices), QStringList());
+}
+
+void StoresTest::aCatalogueDeletedWhileItWasOpenIsThereAgain()
+{
+    lm::openLibrary(m_notices);
+    QVERIFY(LM::services().m_library->AddFolder("Mine", 0));
+    QVERIFY(QFile::remove(m_catalogue));
+    CLMGlobalObjects::Release();
+    QCOMPARE(lm::openLibrary(m_notices), QStringList());
+    QVERIFY(LM::services().m_library->FindFolder("Mine"));
 }
 
 void StoresTest::missingNotesAreTold()

@@ -4,6 +4,7 @@
 #include "base/DatabasePlace.h"
 #include "base/DatabaseRescue.h"
 #include "base/SafeFile.h"
+#include "core/Unread.h"
 #include "userdata/UserData.h"
 #include "userdata/UserDataFile.h"
 
@@ -333,7 +334,7 @@ QString rescueUserData(const QString& userData)
     const QString file = QDir::toNativeSeparators(followLinks(userData));
     QString told = tellReplaced(userData, pathForFormerAnnotations(userData));
     if (!told.isEmpty())
-        told += u' ' + tr("\"Import Annotations\" brings what is missing.");
+        told = keepUntilRead(told + u' ' + tr("\"Import Annotations\" brings what is missing."));
     if (!needsRescue(userData, tablesToCheck))
         return told;
     try {
@@ -341,12 +342,13 @@ QString rescueUserData(const QString& userData)
         Connection database(userData, Connection::Access::existing);
         const int notes = database.execute_int("select count(*) from NOTES");
         const int marks = database.execute_int("select count(*) from BOOKMARKS");
-        return tr("%1, which holds your notes, bookmarks and reading plans, was damaged. It is kept as %2. What could "
-                  "still be read is carried over (notes: %3, bookmarks and highlights: %4). If something is missing, "
-                  "restore a backup of your annotations.")
-            .arg(file, QFileInfo(kept).fileName())
-            .arg(notes)
-            .arg(marks);
+        return keepUntilRead(
+            tr("%1, which holds your notes, bookmarks and reading plans, was damaged. It is kept as %2. What could "
+               "still be read is carried over (notes: %3, bookmarks and highlights: %4). If something is missing, "
+               "restore a backup of your annotations.")
+                .arg(file, QFileInfo(kept).fileName())
+                .arg(notes)
+                .arg(marks));
     } catch (const std::exception& error) {
         qWarning("%s: %s", qPrintable(userData), error.what());
         return tr("%1, which holds your notes, bookmarks and reading plans, is damaged, and there is no place beside "

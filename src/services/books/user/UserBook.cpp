@@ -4,6 +4,7 @@
 #include "books/user/UserBookManager.h"
 #include "books/user/UserBookStructure.h"
 #include "books/user/UserWordFinder.h"
+#include "core/Unread.h"
 #include "locations/BibleChapters.h"
 #include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
@@ -113,7 +114,7 @@ void CLMUserBook::Open(const CLMLibraryLocation& location)
     // Whoever listens may live in another thread than the book.
     connect(m_book.get(), &lm::DatabaseOwner::failed, this, &CLMUserBook::failed, Qt::DirectConnection);
     if (const QString damage = m_book->GetDamage(); !damage.isEmpty())
-        emit failed(damage);
+        emit failed(lm::keepUntilRead(damage));
     if (m_map)
         shareCounting(m_book->GetSummaryInfo(), *m_map);
     m_information = std::make_shared<CLMUserBookInformation>(m_book->GetSummaryInfo());

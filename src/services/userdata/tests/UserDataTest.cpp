@@ -5,6 +5,7 @@
 #include "base/SafeFile.h"
 #include "base/tests/FullDisk.h"
 #include "base/tests/ReadOnlyFolder.h"
+#include "core/Unread.h"
 #include "userdata/NotesManager.h"
 #include "userdata/UserDataBackup.h"
 
@@ -339,6 +340,7 @@ private slots:
             QVERIFY(!lm::backUpUserData(m_path, m_folder->filePath(QStringLiteral("backup.db3"))).isEmpty());
             lm::suspectDamage(m_path);
             const QString told = lm::rescueUserData(m_path);
+            QVERIFY2(lm::findUnread().contains(told), "the program may be killed before somebody reads it");
             for (const QString& name : QDir(m_folder->path()).entryList({QStringLiteral("userdata.db3.damaged-*")})) {
                 QCOMPARE(lm::readFile(m_folder->filePath(name)), damaged);
                 names += name;
