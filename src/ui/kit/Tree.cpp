@@ -186,10 +186,15 @@ void Tree::keyboardSearch(const QString& typed)
         setCurrentIndex(word);
 }
 
+bool Tree::isMeant(const QTreeWidgetItem& item) const
+{
+    return ListSearch::isMeant(item.text(0));
+}
+
 /// Letters that he types after a click may be no name at all. Who slips in one has hit more of it.
 bool Tree::leaveUnlessNamed()
 {
-    if (ListSearch::isMeant(currentIndex().data().toString()) || ListSearch::isRepeated())
+    if ((currentItem() && isMeant(*currentItem())) || ListSearch::isRepeated())
         m_namedLetters = ListSearch::letterCount();
     if (!m_isClickedBefore || ListSearch::letterCount() - m_namedLetters <= std::max<qsizetype>(m_namedLetters, 1))
         return false;

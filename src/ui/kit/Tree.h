@@ -42,6 +42,8 @@ public:
     void chooseItem(QTreeWidgetItem* item);
 
     void keyboardSearch(const QString& typed) override;
+    /// Whether the letters typed so far name it.
+    virtual bool isMeant(const QTreeWidgetItem& item) const;
 
     static QVariant dataOf(const QTreeWidgetItem* item) { return item->data(0, Qt::UserRole); }
     /// Screen readers say what it shows beside the kind of item.

@@ -334,10 +334,16 @@ void LibraryTree::dropEvent(QDropEvent* event)
 }
 
 /// Bibles are listed by their abbreviations, and known by their titles, too.
+bool LibraryTree::isMeant(const QTreeWidgetItem& item) const
+{
+    const auto* const entry = asLibraryItem(&item);
+    return Tree::isMeant(item) || (entry && entry->book() && ListSearch::isWordMeant(entry->book()->TITLE));
+}
+
 void LibraryTree::keyboardSearch(const QString& typed)
 {
     Tree::keyboardSearch(typed);
-    if (currentItem() && ListSearch::isMeant(currentItem()->text(0)))
+    if (currentItem() && Tree::isMeant(*currentItem()))
         return;
     const auto isInSight = [](const QTreeWidgetItem* item) {
         while ((item = item->parent()) && item->isExpanded())

@@ -69,6 +69,7 @@ public:
     void move(QTreeWidgetItem* target, QTreeWidgetItem* item) override;
 
     void keyboardSearch(const QString& typed) override;
+    bool isMeant(const QTreeWidgetItem& item) const override;
 
     void cut(QTreeWidgetItem* item);
     QTreeWidgetItem* cutItem() const { return m_cut; }

@@ -134,6 +134,10 @@ private slots:
         item("Bibles")->setExpanded(true);
         QTest::keyClicks(m_tree, "deu");
         QCOMPARE(m_tree->chosen(), item("HB - Deutsche Hausbibel, Ed.1"));
+        QTest::mouseClick(m_tree->viewport(), Qt::LeftButton, {}, m_tree->visualItemRect(item("Bibles")).center());
+        QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        QTest::keyClicks(m_tree, "hausbibel"); // behind a click, letters may be meant for a text
+        QCOMPARE(m_tree->chosen(), item("HB - Deutsche Hausbibel, Ed.1"));
     }
 
     void typingLeadsToABookByAWordOfItsTitle()
