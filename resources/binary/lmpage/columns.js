@@ -47,15 +47,20 @@ function getSelectedTexts(range) {
     return columns.size ? meant.filter(({ column }) => columns.has(column)) : meant;
 }
 
-/** Which verses they are: "John 3:16-18", or "Psalm 92,1-4" after "Psalm 92,1-2". Empty for other texts. */
+/** "John 3:16-18", or "Psalm 92,1-4" after "Psalm 92,1-2". */
+function joinVerses(first, last) {
+    const start = first.replace(/(?<=\d)-.*$/, "");
+    const chapter = start.match(/^.*\d[:,.]/)?.[0];
+    const end = chapter && last.startsWith(chapter) ? last.match(/\d+$/)?.[0] : last;
+    return first === last ? first : `${start}-${end}`;
+}
+
+/** Which verses they are; some Bibles have the end of Romans in chapter 14. Empty for other texts. */
 function getPassage(texts) {
     const verses = texts.map(({ cell }) => cell.dataset.name).filter(name => name);
-    if (!verses.length)
-        return "";
-    const [first, last] = [verses[0], verses.at(-1)];
-    const chapter = first.match(/^.*\d[:,.]/)?.[0];
-    const end = chapter && last.startsWith(chapter) ? last.match(/\d+$/)?.[0] : last;
-    return first === last ? first : `${first.replace(/-\d+$/, "")}-${end}`;
+    const getChapter = name => Number(name.match(/(\d+)[:,.]\d/)?.[1]);
+    const starts = verses.map((_, i) => i).filter(i => i === 0 || getChapter(verses[i]) < getChapter(verses[i - 1]));
+    return starts.map((start, i) => joinVerses(verses[start], verses[(starts[i + 1] ?? verses.length) - 1])).join("; ");
 }
 
 /** "John 3:16 (KJV)", as all copied passages are headed: so a text that they are pasted into knows whose verses they are. */

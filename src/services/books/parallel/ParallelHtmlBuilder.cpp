@@ -79,17 +79,30 @@ BCV withTitle(const CLMBookStructure& structure, BCV verse)
 }
 
 /// Of the verses that a text has, each marked by its address: "Psalm 92,1-2" where its first verse is the title, and
-/// "Jonah 1:17" beside the second chapter of others.
+/// "Jonah 1:17" beside the second chapter of others. Some have the end of Romans in chapter 14.
 std::string nameVerses(const CLMBookStructure& structure, const std::string& text)
 {
     static const QRegularExpression address("data-verse=\"([^\"]+)"), number("\\d+$");
+    QStringList passages;
     QString first, last;
+    std::uint32_t chapter = 0;
+    const auto endPassage = [&] {
+        const bool isInChapter = QString(first).remove(number) == QString(last).remove(number);
+        if (!first.isEmpty())
+            passages += first == last ? first : first + u'-' + (isInChapter ? number.match(last).captured() : last);
+        first.clear();
+    };
     for (const QRegularExpressionMatch& verse : address.globalMatch(QString::fromStdString(text))) {
-        last = structure.GetTitle(ParseBookLocationUrl(verse.captured(1).toStdString())->GetSection());
+        const std::int32_t section = ParseBookLocationUrl(verse.captured(1).toStdString())->GetSection();
+        const std::uint32_t next = structure.GetReference(section)->GetRange().start.c;
+        if (next > chapter + 1)
+            endPassage();
+        chapter = next;
+        last = structure.GetTitle(section);
         first = first.isEmpty() ? last : first;
     }
-    const bool isInChapter = QString(first).remove(number) == QString(last).remove(number);
-    return (first == last ? first : first + u'-' + (isInChapter ? number.match(last).captured() : last)).toStdString();
+    endPassage();
+    return passages.join(QStringLiteral("; ")).toStdString();
 }
 
 /// Of a whole chapter, the page shows the reader's verse.

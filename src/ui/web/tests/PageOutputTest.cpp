@@ -282,6 +282,8 @@ void PageOutputTest::versesSideBySideAreNamedTogether()
     };
     QCOMPARE(name("Psalm 92,1-2", "Psalm 92,1-2"), "Psalm 92,1-2");
     QCOMPARE(name("Psalm 92,1-2", "Psalm 92,4"), "Psalm 92,1-4");
+    QCOMPARE(name("Revelation 12:18-Revelation 13:1", "Revelation 13:18"), "Revelation 12:18-Revelation 13:18");
+    QCOMPARE(name("Romans 16:24", "Romans 14:24"), "Romans 16:24; Romans 14:24");
     QCOMPARE(name("1. Mose 1,31", "1. Mose 2,1"), "1. Mose 1,31-1. Mose 2,1");
 }
 
