@@ -131,7 +131,7 @@ void lm::keepInOneFile(sqlite3x::sqlite3_connection& database)
 
 void lm::requireFileInPlace(const sqlite3x::sqlite3_connection& database)
 {
-    if (hasMoved(database))
+    if (hasMoved(database) || database.is_cut_off())
         throw std::runtime_error("it was deleted or replaced while the program had it open. Copy what you are writing "
                                  "to another program, then start this one again");
 }
@@ -142,6 +142,8 @@ bool lm::isConnectionDead(sqlite3x::sqlite3_connection& database, const std::exc
     const auto* const refusal = dynamic_cast<const database_error*>(&failure);
     if (!database.is_open() || (refusal && refusal->reason() != database_error::Reason::other))
         return false;
+    if (database.is_cut_off())
+        return true;
     const char* const look = "pragma schema_version";
     try {
         database.execute_int(look);

@@ -9,6 +9,8 @@
 #include <array>
 #include <cerrno>
 
+#include <sys/stat.h>
+
 namespace sqlite3x
 {
 
@@ -39,6 +41,15 @@ database_error::Reason reasonOf(sqlite3* database)
     default:
         return Reason::other;
     }
+}
+
+/// As this mount of it is known.
+std::uint64_t diskOf(sqlite3* database)
+{
+    struct stat file {
+    };
+    const char* const path = sqlite3_db_filename(database, "main");
+    return path && *path && stat(path, &file) == 0 ? file.st_dev : 0;
 }
 
 } // namespace
@@ -76,6 +87,7 @@ void sqlite3_connection::open(const QString& path, Access access)
     // Files come from others, too: what is written there stays as it is.
     sqlite3_db_config(m_db, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
     sqlite3_db_config(m_db, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
+    m_disk = diskOf(m_db);
 }
 
 void sqlite3_connection::close()
@@ -92,6 +104,12 @@ sqlite3* sqlite3_connection::handle() const
     if (!m_db)
         throw database_error("database is not open");
     return m_db;
+}
+
+bool sqlite3_connection::is_cut_off() const
+{
+    const std::uint64_t disk = diskOf(handle());
+    return m_disk && disk && disk != m_disk;
 }
 
 std::int64_t sqlite3_connection::last_insert_id() const

@@ -62,6 +62,9 @@ public:
     /// connections of this program their locks.
     std::uint32_t change_count() const;
     sqlite3* handle() const;
+    /// The disk was away since the file was opened, and is back: what it holds now can't be seen here, even where
+    /// reading seems to succeed.
+    bool is_cut_off() const;
 
     /// Every statement of the text in turn; those before a failing one stay applied.
     void run_script(std::string_view sql);
@@ -76,6 +79,7 @@ public:
 
 private:
     sqlite3* m_db = nullptr;
+    std::uint64_t m_disk = 0; ///< 0 when it isn't known
 };
 
 class sqlite3_cursor;

@@ -255,6 +255,8 @@ void CLibrary::LookForChanges()
     try {
         if (!isOpen())
             return;
+        if (m_connection.is_cut_off())
+            throw std::runtime_error("its disk was away");
         const int version = m_connection.execute_int("PRAGMA data_version");
         if (std::exchange(m_othersVersion, version) == version)
             return;

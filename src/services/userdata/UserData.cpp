@@ -152,6 +152,8 @@ void UserDataStore::tryRead(const std::function<void(Connection&)>& work) const
             return;
         for (bool isAgain = false;; isAgain = true) {
             try {
+                if (m_database.is_cut_off())
+                    throw std::runtime_error("its disk was away");
                 work(m_database);
                 m_isLost = false;
                 return;

@@ -1,5 +1,6 @@
 #include "userdata/AnnotationStore.h"
 
+#include "base/SafeFile.h"
 #include "base/Sqlite.h"
 #include "base/tests/FullDisk.h"
 #include "userdata/NotesManager.h"
@@ -368,6 +369,31 @@ private slots:
         filling.resize(0);
         QTRY_COMPARE_WITH_TIMEOUT(opened.size(), 1, 10000); // and then everybody does it again
         QVERIFY(m_store->MoveMarks(BookId(7), BookId(8)));
+    }
+
+    /// The file that is open still lies on the disk that was pulled out.
+    void notesOnADiskThatIsBackAreThere()
+    {
+        const QByteArray disk = QFile::encodeName(m_folder->path());
+        if (mount("none", disk, "tmpfs", 0, "size=3m") != 0)
+            QSKIP("only root has a small disk made");
+        const auto remove = qScopeGuard([&] {
+            m_store->Close();
+            umount(disk);
+        });
+        reopen();
+        CLMNote note({BookId(7), 3}, "before");
+        QVERIFY(m_store->UpdateNote(note));
+        m_store->Finish();
+        const QByteArray stored = lm::readFile(m_store->GetPath());
+        QCOMPARE(umount2(disk, MNT_DETACH), 0);
+        QCOMPARE(mount("none", disk, "tmpfs", 0, "size=3m"), 0);
+        lm::writeFile(m_store->GetPath(), stored);
+        CLMAnnotationStore other;
+        CLMNote since({BookId(7), 4}, "since");
+        QVERIFY(other.Open(m_store->GetPath()) && other.UpdateNote(since));
+        other.Close();
+        QCOMPARE(m_store->GetNotesInRange(BookId(7)).size(), 2u);
     }
 
     void whatTwoWriteAtOnceIsKept_data()
