@@ -634,6 +634,25 @@ std::optional<std::vector<BCVRange>> lm::readTypedReferences(const QString& text
     return meant == text ? references : readReferences(withLostColon(meant, map, translation), map, translation);
 }
 
+std::optional<std::vector<BCVRange>> lm::readTypedRange(const QString& text, const CLMBookMap& map,
+                                                        const std::string& translation)
+{
+    if (const auto references = readTypedReferences(text, map, translation))
+        return references;
+    static const QRegularExpression nameAlone("(?:\\d\\.? ?)?\\pL[\\pL. ]*(?=\\s*(?:[-;,]|$))",
+                                              QRegularExpression::UseUnicodePropertiesOption);
+    QString known;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& name : nameAlone.globalMatch(text)) {
+        const auto chapter = readTypedReferences(name.captured() + QStringLiteral(" 1"), map, translation);
+        if (!chapter || chapter->empty())
+            return std::nullopt;
+        known += text.sliced(done, name.capturedStart() - done) + nameOf({chapter->front().start.b}, map, translation);
+        done = name.capturedEnd();
+    }
+    return readTypedReferences(known + text.sliced(done), map, translation);
+}
+
 std::vector<BCVRange> lm::findMissing(const std::vector<BCVRange>& passages, const CLMBookMap& map)
 {
     std::vector<BCVRange> missing;

@@ -48,6 +48,10 @@ std::optional<std::vector<BCVRange>> readReferences(const QString& text, const C
 std::optional<std::vector<BCVRange>> readTypedReferences(const QString& text, const CLMBookMap& map,
                                                          const std::string& translation);
 
+/// The same where nothing else is asked for: "Röm" alone is Romans there, and no word.
+std::optional<std::vector<BCVRange>> readTypedRange(const QString& text, const CLMBookMap& map,
+                                                    const std::string& translation);
+
 /// The passages that no Bible has, nor any part of them.
 std::vector<BCVRange> findMissing(const std::vector<BCVRange>& passages, const CLMBookMap& map);
 

@@ -26,7 +26,7 @@ bool hasOtherBooks(const QString& text, const std::vector<BCVRange>& passages, c
     const auto bookOf = [](const BCVRange& passage) { return passage.start.b; };
     const std::string usual = CLMBookMap::usualNumbering;
     return std::ranges::any_of(std::set{usual, lm::BookLookup::current().defaultTranslation()}, [&](const auto& other) {
-        const auto there = lm::readTypedReferences(text, map, other);
+        const auto there = lm::readTypedRange(text, map, other);
         return !there || !std::ranges::equal(*there, passages, {}, bookOf, bookOf);
     });
 }
@@ -84,7 +84,7 @@ SearchError CLMSearchParams::Prepare(const CLMBookMap& map, const std::string& t
             return error;
     }
 
-    auto scope = lm::readTypedReferences(range, map, translation);
+    auto scope = lm::readTypedRange(range, map, translation);
     if (!scope)
         return SearchError::ReferenceRange;
     if (std::ranges::none_of(*scope, isWholeBible)) {

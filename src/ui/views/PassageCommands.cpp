@@ -65,7 +65,15 @@ QString CLMBookDoc::GetPaperTitle() const
 {
     const std::int32_t section = m_view->GetSection();
     const auto structure = GetBook()->GetStructure();
-    return GetSectionName(*structure, GetPageToPrint() == m_view ? structure->GetPageRange(section).first : section);
+    if (GetPageToPrint() != m_view)
+        return GetSectionName(*structure, section);
+    const auto page = structure->GetPageRange(section);
+    std::int32_t heading = page.first;
+    // That of the book stands above its first chapter, too.
+    for (auto below = structure->GetChildKeys(heading); !below.empty() && below.back().key > page.last;
+         below = structure->GetChildKeys(heading))
+        heading = below.front().key;
+    return GetSectionName(*structure, heading);
 }
 
 QString CLMBookDoc::GetPaperSource() const

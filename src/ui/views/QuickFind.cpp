@@ -187,6 +187,9 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     const auto information = window ? window->GetBook()->GetInformation() : nullptr;
     const SyncType type = information ? information->GetSyncType() : SyncType::Verse;
     const bool isWord = text.contains(QRegularExpression("\\pL"));
+    if (const QString chapter = text + QStringLiteral(" 1");
+        type == SyncType::Verse && !text.back().isDigit() && isThere(chapter)) // "Röm"
+        return QuickFind(chapter);
     // In another book than a Bible, a name alone is a word.
     const bool isPlace = type == SyncType::Verse || text.contains(QRegularExpression("\\pL.*\\d"));
     const QString meant = isPlace ? correctBook(text) : QString();
@@ -215,7 +218,7 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     }
     return refuse(type == SyncType::Verse  ? "QuickFindErrorBCV"
                   : type == SyncType::Word ? "QuickFindErrorWord"
-                  : type == SyncType::Date ? "QuickFindErrorDate"
+                  : type == SyncType::Date ? writesDayBeforeMonth() ? "QuickFindErrorDayFirst" : "QuickFindErrorDate"
                                            : "QuickFindNotActive",
                   text);
 }

@@ -358,6 +358,21 @@ private slots:
         }
     }
 
+    void aNameAloneIsABookWherePassagesAreAskedFor_data()
+    {
+        QTest::addColumn<QString>("passages");
+        const auto row = [](const char* typed, const char* passages) { QTest::newRow(typed) << passages; };
+        row("Röm", "45 0:0");
+        row("Röm-Phlm", "45 0:0-57 0:0");
+        row("1 Kor; Gal 5", "46 0:0, 48 5:0");
+        row("light", "nothing");
+    }
+    void aNameAloneIsABookWherePassagesAreAskedFor()
+    {
+        const auto ranges = lm::readTypedRange(QTest::currentDataTag(), m_map, "KJV");
+        QTEST(ranges ? text(*ranges) : "nothing", "passages");
+    }
+
     void aReaderMayHaveBiblesOfAnotherLanguage_data()
     {
         QTest::addColumn<QString>("place");
