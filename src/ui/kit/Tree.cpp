@@ -14,6 +14,7 @@
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QResizeEvent>
+#include <QTreeWidgetItemIterator>
 
 namespace lm
 {
@@ -184,17 +185,32 @@ void Tree::keyboardSearch(const QString& typed)
     else if (const QModelIndex word = ListSearch::findAccented(currentIndex(), isExpanded(currentIndex()));
              word.isValid())
         setCurrentIndex(word);
+    findTitle();
 }
 
-bool Tree::isMeant(const QTreeWidgetItem& item) const
+void Tree::findTitle()
 {
-    return ListSearch::isMeant(item.text(0));
+    if (currentItem() && ListSearch::isMeant(currentItem()->text(0)))
+        return;
+    const auto isInSight = [](const QTreeWidgetItem* item) {
+        while ((item = item->parent()) && item->isExpanded())
+            ;
+        return !item;
+    };
+    for (const bool isAnywhere : {false, true})
+        for (const auto isMeant : {ListSearch::isMeant, ListSearch::isWordMeant})
+            for (QTreeWidgetItemIterator item(this); *item; ++item)
+                if (const QString title = titleOf(**item);
+                    !title.isEmpty() && isMeant(title) && (isAnywhere || isInSight(*item)))
+                    return setCurrentItem(*item);
 }
 
 /// Letters that he types after a click may be no name at all. Who slips in one has hit more of it.
 bool Tree::leaveUnlessNamed()
 {
-    if ((currentItem() && isMeant(*currentItem())) || ListSearch::isRepeated())
+    const QTreeWidgetItem* const item = currentItem();
+    const bool isNamed = item && (ListSearch::isMeant(item->text(0)) || ListSearch::isWordMeant(titleOf(*item)));
+    if (isNamed || ListSearch::isRepeated())
         m_namedLetters = ListSearch::letterCount();
     if (!m_isClickedBefore || ListSearch::letterCount() - m_namedLetters <= std::max<qsizetype>(m_namedLetters, 1))
         return false;

@@ -42,8 +42,9 @@ public:
     void chooseItem(QTreeWidgetItem* item);
 
     void keyboardSearch(const QString& typed) override;
-    /// Whether the letters typed so far name it.
-    virtual bool isMeant(const QTreeWidgetItem& item) const;
+    /// By any word of it, letters find the item also in closed folders, as a new reader's are. Empty for one that is
+    /// found by the beginning of its name only, where it is in sight.
+    virtual QString titleOf(const QTreeWidgetItem&) const { return {}; }
 
     static QVariant dataOf(const QTreeWidgetItem* item) { return item->data(0, Qt::UserRole); }
     /// Screen readers say what it shows beside the kind of item.
@@ -80,6 +81,7 @@ protected:
 
 private:
     bool write(QKeyEvent& event);
+    void findTitle();
     bool leaveUnlessNamed();
 
     QPersistentModelIndex m_markedBefore; ///< when he began to type a name

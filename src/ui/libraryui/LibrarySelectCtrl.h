@@ -38,6 +38,7 @@ protected:
     void AddBook(QTreeWidgetItem* parent, const lm::NamedBook& book);
     /// No window follows this list: the keys may begin at its first row.
     void focusInEvent(QFocusEvent* event) override { QTreeWidget::focusInEvent(event); }
+    QString titleOf(const QTreeWidgetItem& item) const override { return item.text(0); }
 
 private:
     void FillChildren(std::uint32_t folder, QTreeWidgetItem* parent);

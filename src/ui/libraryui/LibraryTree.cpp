@@ -333,28 +333,11 @@ void LibraryTree::dropEvent(QDropEvent* event)
     }
 }
 
-/// Bibles are listed by their abbreviations, and known by their titles, too.
-bool LibraryTree::isMeant(const QTreeWidgetItem& item) const
+/// Bibles are listed by their abbreviations.
+QString LibraryTree::titleOf(const QTreeWidgetItem& item) const
 {
     const auto* const entry = asLibraryItem(&item);
-    return Tree::isMeant(item) || (entry && entry->book() && ListSearch::isWordMeant(entry->book()->TITLE));
-}
-
-void LibraryTree::keyboardSearch(const QString& typed)
-{
-    Tree::keyboardSearch(typed);
-    if (currentItem() && Tree::isMeant(*currentItem()))
-        return;
-    const auto isInSight = [](const QTreeWidgetItem* item) {
-        while ((item = item->parent()) && item->isExpanded())
-            ;
-        return !item;
-    };
-    for (const bool isAnywhere : {false, true}) // a new reader's folders are all closed
-        for (const auto isMeant : {ListSearch::isMeant, ListSearch::isWordMeant})
-            for (LibraryItem* const item : bookItems())
-                if (isMeant(item->book()->TITLE) && (isAnywhere || isInSight(item)))
-                    return setCurrentItem(item);
+    return entry && entry->book() ? entry->book()->TITLE : QString();
 }
 
 void LibraryTree::keyPressEvent(QKeyEvent* event)

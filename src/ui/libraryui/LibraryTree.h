@@ -68,8 +68,7 @@ public:
     bool canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const override;
     void move(QTreeWidgetItem* target, QTreeWidgetItem* item) override;
 
-    void keyboardSearch(const QString& typed) override;
-    bool isMeant(const QTreeWidgetItem& item) const override;
+    QString titleOf(const QTreeWidgetItem& item) const override;
 
     void cut(QTreeWidgetItem* item);
     QTreeWidgetItem* cutItem() const { return m_cut; }
