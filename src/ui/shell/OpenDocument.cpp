@@ -220,9 +220,15 @@ CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBa
 {
     CLMDocBase* const window = findWindowAt(*place, source);
     if (window && lm::isInSight(*window->GetMainView())) {
-        // Others may lie over one that is detached. The keys stay in the main window, which lies below them all.
+        // Others may lie over one that is detached. The keys stay in the main window, which lies below them all; but
+        // some desktops give them to whatever is raised.
         QWidget* const frame = window->GetMainView()->window();
-        if (MainWindow::get()->isActiveWindow() && frame != MainWindow::get())
+        const auto mayCover = [frame](const QWidget* other) {
+            return other != frame && other != MainWindow::get() && other->isVisible() &&
+                   other->frameGeometry().intersects(frame->frameGeometry());
+        };
+        if (MainWindow::get()->isActiveWindow() && frame != MainWindow::get() &&
+            std::ranges::any_of(QApplication::topLevelWidgets(), mayCover))
             frame->raise();
         return window;
     }
