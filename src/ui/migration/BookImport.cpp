@@ -147,7 +147,7 @@ bool BookImport::bringBack(const _sBook& book) const
 {
     const BookPtr unwanted = findUnwanted(book);
     if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID) ||
-        (unwanted && nameOf(*unwanted) != nameOf(book)) || findSame(book))
+        (unwanted && nameOf(*unwanted) != nameOf(book)))
         return false;
     std::map<std::uint32_t, LMUserBook::CSummaryInfo> copies; // by what was written in them
     for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder()))

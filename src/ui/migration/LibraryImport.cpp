@@ -19,7 +19,6 @@
 #include <ranges>
 #include <set>
 
-
 using LMLibrary::_sBook;
 using LMLibrary::BookPtr;
 using LMLibrary::CLibrary;
@@ -159,11 +158,17 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                 part.numbers[books[i]->BOOKID] = import.newNumber(*books[i]); // notes on it aren't on the one here
                 continue;
             }
-            const bool isBack = import.bringBack(*books[i]);
-            if (isBack)
+            BookPtr same, earlier;
+            const auto find = [&] {
+                same = import.findSame(*books[i]);
+                earlier = same ? nullptr : import.findEarlierState(*books[i]);
+                return same || earlier;
+            };
+            const bool isBack = !find() && import.bringBack(*books[i]);
+            if (isBack) {
                 part.came.push_back(library.FindBook(books[i]->BOOKID)->TITLE);
-            const BookPtr same = import.findSame(*books[i]);
-            const BookPtr earlier = same ? nullptr : import.findEarlierState(*books[i]);
+                find();
+            }
             if (earlier) {
                 part.numbers[books[i]->BOOKID] = earlier->BOOKID;
                 renewed.emplace_back(*earlier, *books[i]);

@@ -91,10 +91,11 @@ bool isLaterState(const OwnBook& there, const OwnBook& here)
         return here.hasHistory && there.state != here.state && LMUserBook::IsContinuedByUser(there.file, here.state);
     if (!there.hasHistory)
         return here.isPartOf(there);
-    // One that came there from here, or both from somebody else, was in that state before.
+    // One that came there from here, or both from somebody else, was in that state before. He may go on with his own
+    // where he has it from another computer.
     const auto sent = LMUserBook::FindState(there.file, here.origin);
     return sent && (sent > LMUserBook::FindState(there.file, there.origin) ||
-                    (there.isOnlyRead && LMUserBook::IsOfOneWriter(there.file, here.origin, there.origin)));
+                    LMUserBook::IsOfOneWriter(there.file, here.origin, there.state));
 }
 
 } // namespace lm
