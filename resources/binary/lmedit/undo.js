@@ -146,9 +146,11 @@ function areSame(nodes, others) {
 }
 
 function putTree(tree) {
+    const { scrollX, scrollY } = window;
     for (const [element, nodes] of tree)
         if (!areSame(nodes, element.childNodes))
             element.replaceChildren(...nodes);
+    window.scrollTo(scrollX, scrollY); // one element may hold the whole text, and the page was short for a moment
 }
 
 /** A place between elements as one beside what stands there, wherever that goes. */
