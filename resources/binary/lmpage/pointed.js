@@ -88,6 +88,12 @@ function IsCursorOverLink(x, y) {
     return getLinkAt(x, y) !== null;
 }
 
+let menuPlace = null; // where the reader has called the menu last, perhaps within what is selected
+document.addEventListener("mousedown", event => {
+    menuPlace = event.button === 2 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
+}, true);
+document.addEventListener("keydown", () => { menuPlace = null; }, true);
+
 /**
  * Where verses of several books stand: the one in which the reader has clicked or to which he was led, as long as he sees it,
  * else the first in sight. The address tells its place in its book. Beside a list of hits, where he means the hit unless he
@@ -104,8 +110,10 @@ function getReadersVerse() {
         return bottom > 0 && top < window.innerHeight;
     };
     const selection = document.getSelection();
-    const clicked = selection.rangeCount ? selection.getRangeAt(0) : null;
-    if (clicked && isInSight(clicked)) {
+    const selected = selection.rangeCount ? selection.getRangeAt(0) : null;
+    const isWithin = menuPlace && selected?.isPointInRange(menuPlace.startContainer, menuPlace.startOffset);
+    const clicked = isWithin ? menuPlace : selected;
+    if (clicked && (isWithin || isInSight(clicked))) {
         const { startContainer: start } = clicked;
         const column = (start.parentElement ?? start).closest("td, .columns > div") ?? document.body;
         const there = verses.filter(verse => column.contains(verse));

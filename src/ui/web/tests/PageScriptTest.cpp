@@ -918,6 +918,13 @@ void PageScriptTest::versesOfSeveralBooksLeadToTheirPlaces()
     QCOMPARE(ask("const words = name => document.querySelector(`[data-verse='${name}']`).nextSibling;"
                  "document.getSelection().collapse(words('lm:b1'), 2)"),
              "lm:b1");
+    // After copying, all is still selected.
+    QCOMPARE(ask("document.getSelection().setBaseAndExtent(words('lm:a1'), 0, words('lm:b2'), 1);"
+                 "const word = document.createRange(); word.selectNode(words('lm:b1'));"
+                 "const { left: clientX, top: clientY } = word.getBoundingClientRect();"
+                 "document.dispatchEvent(new MouseEvent('mousedown', { button: 2, clientX, clientY }))"),
+             "lm:b1");
+    evaluate(*m_view, "document.getSelection().collapse(words('lm:b1'), 2)");
     QCOMPARE(ask("scrollTo(0, 500)"), "lm:a3"); // of the second, the number is out of sight
     QSignalSpy followed(m_view.get(), &CLMHtmlView::linkClicked);
     evaluate(*m_view, "document.querySelector('[data-verse] sup').click()");
