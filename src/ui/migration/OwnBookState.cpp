@@ -94,8 +94,10 @@ bool isLaterState(const OwnBook& there, const OwnBook& here)
     // One that came there from here, or both from somebody else, was in that state before. He may go on with his own
     // where he has it from another computer.
     const auto sent = LMUserBook::FindState(there.file, here.origin);
-    return sent && (sent > LMUserBook::FindState(there.file, there.origin) ||
-                    LMUserBook::IsOfOneWriter(there.file, here.origin, there.state));
+    if (!sent) // it came by way of others, of whom her own book knows nothing
+        return !there.isOnlyRead && here.isPartOf(there) && LMUserBook::HaveCommonRun(there.file, here.file);
+    return sent > LMUserBook::FindState(there.file, there.origin) ||
+           LMUserBook::IsOfOneWriter(there.file, here.origin, there.state);
 }
 
 } // namespace lm

@@ -176,6 +176,16 @@ void KeepRunsSince(const QString& database, const QString& former, const QString
         .execute();
 }
 
+bool HaveCommonRun(const QString& database, const QString& other)
+try {
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
+    sqlite3_statement(connection, "attach database ? as other").bind_all(other).execute();
+    return connection.execute_int("select exists (select RUN from HISTORY intersect select RUN from other.HISTORY)") !=
+           0;
+} catch (const database_error&) {
+    return false;
+}
+
 bool HasItemsOf(const QString& database, const QString& former)
 try {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);

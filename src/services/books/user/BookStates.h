@@ -42,6 +42,9 @@ bool IsOfOneWriter(const QString& database, const QString& state, const QString&
 /// The book takes the place of a former one: those who have got that since the state will find it in this one.
 void KeepRunsSince(const QString& database, const QString& former, const QString& state);
 
+/// Whether the two were once one book.
+bool HaveCommonRun(const QString& database, const QString& other);
+
 /// Whether a book still has all items of a former state, whatever they say now.
 bool HasItemsOf(const QString& database, const QString& former);
 

@@ -811,6 +811,8 @@ private slots:
         add("she has deleted an item", "A: Go|A+Come|C<A|A-|C<A", "Go");
         add("and I want it back", "A: Go|A+Come|C<A|old=C|A-|C<A|C<old", "Go|Come");
         add("and has it back from me", "A: Go|A+Come|C<A|A-|A<C", "Go");
+        add("I have it by way of another one", "C: Go|A<C|O<A|C: Go on|O<C|C: Go on now|O<C", "Go on now");
+        add("who wrote in it", "C: Go|A<C|A: Go home|O<A|C: Go on|O<C", "Go home|Go on");
         add("I keep hers", "C: Go|A<C|A: Go on|C<A|C!Sermons|C<A|A: Go on now|C<A", "Go on now");
         add("I keep mine", "C: Go|A<C|A: Go on|C: Go now|C<A|C!|A<C|C<A", "Go now");
         add("I have deleted one here", "C: Go|C+Come|L<C|C-|C<L|L<C", "Go");
