@@ -114,10 +114,13 @@ function getReadersVerse() {
     const isWithin = menuPlace && selected?.isPointInRange(menuPlace.startContainer, menuPlace.startOffset);
     const clicked = isWithin ? menuPlace : selected;
     if (clicked && (isWithin || isInSight(clicked))) {
-        const { startContainer: start } = clicked;
+        const { startContainer: start, startOffset } = clicked;
+        const place = document.createRange();
+        place.setStart(start, startOffset); // where the selection begins
+        place.collapse(true);
         const column = (start.parentElement ?? start).closest("td, .columns > div") ?? document.body;
         const there = verses.filter(verse => column.contains(verse));
-        const verse = there.findLast(verse => clicked.comparePoint(verse, 0) <= 0) ?? there[0];
+        const verse = there.findLast(verse => place.comparePoint(verse, 0) <= 0) ?? there[0];
         if (verse)
             return verse.dataset.verse ?? `#${verse.name === "SyncTree" ? verse.id : verse.name}`;
     }

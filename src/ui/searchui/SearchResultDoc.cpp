@@ -529,6 +529,16 @@ std::optional<CLMStudyViewEntry> CLMSearchResultDoc::CreateStudyViewEntry() cons
     return PageDocument::CreateStudyViewEntry();
 }
 
+/// What was found, and not how: the sheet will lie among others.
+QString CLMSearchResultDoc::GetPaperTitle() const
+{
+    const QModelIndex hit = m_results.find(m_hit);
+    if (!hit.isValid())
+        return PageDocument::GetPaperTitle();
+    const QString title = hit.data().toString();
+    return m_hit.note ? tr("Annotation on %1").arg(title) : title;
+}
+
 /// The book of the hit that is shown.
 QString CLMSearchResultDoc::GetPaperSource() const
 {

@@ -47,6 +47,7 @@ public:
 
 protected:
     QString FindWhereToWrite() override;
+    QString GetPaperTitle() const override;
     QString GetPaperSource() const override;
 
 private:

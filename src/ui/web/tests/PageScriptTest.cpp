@@ -924,6 +924,8 @@ void PageScriptTest::versesOfSeveralBooksLeadToTheirPlaces()
                  "const { left: clientX, top: clientY } = word.getBoundingClientRect();"
                  "document.dispatchEvent(new MouseEvent('mousedown', { button: 2, clientX, clientY }))"),
              "lm:b1");
+    evaluate(*m_view, "menuPlace = null");
+    QCOMPARE(ask("document.getSelection().setBaseAndExtent(words('lm:a1'), 1, words('lm:a2'), 2)"), "lm:a1");
     evaluate(*m_view, "document.getSelection().collapse(words('lm:b1'), 2)");
     QCOMPARE(ask("scrollTo(0, 500)"), "lm:a3"); // of the second, the number is out of sight
     QSignalSpy followed(m_view.get(), &CLMHtmlView::linkClicked);
