@@ -29,14 +29,15 @@ std::string escaped(const QString& text)
     return toHtml(text.toStdString());
 }
 
-std::string makeHead(const QString& search)
+/// The printer's window is called by the title: there may be hundreds of sheets.
+std::string makeHead(const QString& search, int hits)
 {
     CLMContentFormat format;
     format.LoadFromSettings();
     const std::string title = "Search results for " + escaped(search);
     return "<html><head><meta http-equiv=\"Content-Type\" content=\"text/html; charset=UTF-8\">"
            "<title>" +
-           title +
+           title + ", " + std::to_string(hits) + (hits == 1 ? " hit" : " hits") +
            "</title><style>h3 { margin: 14px 0 2px }</style></head>"
            "<body style=\"font-family: '" +
            toHtml(format.GetFontFace()) + "'; font-size: " +
@@ -101,7 +102,7 @@ CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& search, 
     if (!results.hitCount())
         return nullptr;
     progress.SetRange(0, results.hitCount());
-    std::string html = makeHead(search);
+    std::string html = makeHead(search, results.hitCount());
     int done = 0;
     for (int row = 0; row < results.rowCount(); ++row) {
         const QModelIndex book = results.index(row, 0);
