@@ -69,7 +69,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         place = {.letter = place.letter, .letters = place.letters};
         m_shownText = 0; // what others write from now on is new here
         // Only the contents show what an item is called, and readers may not see them.
-        const QString item = GetPaperTitle();
+        const QString item = CLMBookDoc::GetPaperTitle();
         m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
         m_page->DescribePage();
         if (m_edited && m_page->hasFocus())
@@ -115,7 +115,8 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         // An entry of a diary doesn't say its day, and the contents may be hidden.
         if (GetBook() && GetBook()->GetInformation()->GetSyncType() == SyncType::Date) {
             const bool isEntry = item && LMUserBook::KindOf(CLMTOCTree::KeyOf(item)) == ItemKind::Section;
-            AddToTitle(isEntry ? item->parent()->text(0) : QString());
+            m_day = isEntry ? item->parent()->text(0) : QString();
+            AddToTitle(m_day);
         }
     });
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
@@ -469,6 +470,13 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 void CLMUserBookDoc::OnVerseRead(const BCV& verse)
 {
     m_contents->SetVerse(verse);
+}
+
+/// An entry of a diary is called by its day, too: each year has its own.
+QString CLMUserBookDoc::GetPaperTitle() const
+{
+    const QString item = CLMBookDoc::GetPaperTitle();
+    return m_day.isEmpty() ? item : m_day + QStringLiteral(", ") + item;
 }
 
 /// The index takes "23:1" for one word, and pages for two.
