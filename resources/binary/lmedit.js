@@ -289,7 +289,8 @@ function changeMoreLater({ inputType }) {
 
 function followChange(event) {
     const isHistory = /^history/.test(event.inputType);
-    isBelowText = isLineClicked = false; // he is where that has led, and may choose by keys what he chooses next
+    isBelowText = false;
+    isLineClicked &&= event.inputType.startsWith("format"); // else he may choose by keys what he chooses next
     pageWords = null;
     releaseFirstLine();
     followReplacement(event);

@@ -1840,13 +1840,17 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     }
 
     // Keys lead on from that line, not from the next.
-    m_editing->ShowText("<p>zero</p>" + before);
-    QVERIFY(settle());
-    click(3);
-    QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection()).trim()"), "one two three");
-    QTest::keyClick(page, Qt::Key_End);
-    QTest::keyClicks(page, "!");
-    QTRY_COMPARE(html(), "<p>zero</p><p>one two three!</p><p>four</p>");
+    for (const bool isHeading : {false, true}) {
+        m_editing->ShowText("<p>zero</p>" + before);
+        QVERIFY(settle());
+        click(3);
+        QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection()).trim()"), "one two three");
+        if (isHeading)
+            QTest::keyClick(page, Qt::Key_B, Qt::ControlModifier);
+        QTest::keyClick(page, Qt::Key_End);
+        QTest::keyClicks(page, "!");
+        QTRY_COMPARE(html().remove("<b>").remove("</b>"), "<p>zero</p><p>one two three!</p><p>four</p>");
+    }
 
     // So does the first line of a text that was all deleted before.
     for (const auto& takeAway : ways) {
