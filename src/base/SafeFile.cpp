@@ -10,6 +10,9 @@
 
 #include <cerrno>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace lm
 {
 
@@ -44,6 +47,16 @@ void writeFile(const QString& path, QByteArrayView bytes)
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly) || !writeAll(file, bytes) || !file.commit())
         throw FileError(path, file.errorString());
+    writeOutFolder(path);
+}
+
+void writeOutFolder(const QString& path)
+{
+    const int folder = open(QFile::encodeName(QFileInfo(path).absolutePath()), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0)
+        return;
+    fsync(folder);
+    close(folder);
 }
 
 QByteArray readFile(const QString& path)

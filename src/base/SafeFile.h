@@ -24,6 +24,10 @@ bool writeAll(QFileDevice& file, QByteArrayView bytes);
 /// Replaces a file, or makes it with its folders: whatever happens meanwhile, the disk holds the old or the new one.
 void writeFile(const QString& path, QByteArrayView bytes);
 
+/// A file that has just got its name may lack it after a power cut, or on a stick that is pulled out, until this is
+/// done.
+void writeOutFolder(const QString& path);
+
 QByteArray readFile(const QString& path);
 
 /// Where the file itself lies, or would lie. Whoever moves or replaces a file goes there: else the link that leads to
