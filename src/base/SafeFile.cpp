@@ -47,16 +47,18 @@ void writeFile(const QString& path, QByteArrayView bytes)
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly) || !writeAll(file, bytes) || !file.commit())
         throw FileError(path, file.errorString());
-    writeOutFolder(path);
+    writeOut(path);
 }
 
-void writeOutFolder(const QString& path)
+void writeOut(const QString& path)
 {
-    const int folder = open(QFile::encodeName(QFileInfo(path).absolutePath()), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder < 0)
-        return;
-    fsync(folder);
-    close(folder);
+    for (const QString& part : {path, QFileInfo(path).absolutePath()}) {
+        const int file = open(QFile::encodeName(part), O_RDONLY | O_CLOEXEC);
+        if (file < 0)
+            continue;
+        fsync(file);
+        close(file);
+    }
 }
 
 QByteArray readFile(const QString& path)

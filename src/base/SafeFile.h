@@ -24,9 +24,8 @@ bool writeAll(QFileDevice& file, QByteArrayView bytes);
 /// Replaces a file, or makes it with its folders: whatever happens meanwhile, the disk holds the old or the new one.
 void writeFile(const QString& path, QByteArrayView bytes);
 
-/// A file that has just got its name may lack it after a power cut, or on a stick that is pulled out, until this is
-/// done.
-void writeOutFolder(const QString& path);
+/// After a power cut, or on a stick that is pulled out, a new file may lack its name or its end until this is done.
+void writeOut(const QString& path);
 
 QByteArray readFile(const QString& path);
 

@@ -111,7 +111,7 @@ QString backUp(Connection& source, const QString& userData, const QString& backu
         removeJournals(backup);
         if (std::rename(QFile::encodeName(fresh), QFile::encodeName(followLinks(backup))) != 0)
             problem = tr("%1 can't be written.").arg(QDir::toNativeSeparators(backup));
-        writeOutFolder(followLinks(backup)); // he may pull out the stick as soon as he has read that it's done
+        writeOut(followLinks(backup)); // he may pull out the stick as soon as he has read that it's done
     }
     return problem;
 }

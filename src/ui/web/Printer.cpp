@@ -256,6 +256,7 @@ void tellPrinted(const QPrinter& printer)
     if (printer.outputFormat() != QPrinter::PdfFormat) // the system tells of its printers
         return;
     const QFileInfo file(printer.outputFileName());
+    writeOut(file.filePath());
     for (QWidget* const window : QApplication::topLevelWidgets())
         if (auto* const main = qobject_cast<QMainWindow*>(window))
             sayInStatusBar(*main, QObject::tr("Saved as %1").arg(QDir::toNativeSeparators(file.absoluteFilePath())));
