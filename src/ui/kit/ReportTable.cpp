@@ -207,13 +207,16 @@ void ReportTable::keyboardSearch(const QString& typed)
     m_sinceLetter.start();
     if (isNewestLast())
         return findNewest();
-    const auto knows = [&](int column) {
-        const QModelIndex first = model()->index(0, column);
-        return !model()->match(first, Qt::DisplayRole, m_typed, 1, Qt::MatchStartsWith | Qt::MatchWrap).isEmpty();
-    };
     const auto columns = std::views::iota(0, model()->columnCount());
-    const auto column = std::ranges::find_if(columns, knows);
-    if (column == columns.end() && m_typed.count(m_typed.front(), Qt::CaseInsensitive) < m_typed.size())
+    const auto find = [&](const QString& start) {
+        return std::ranges::find_if(columns, [&](int column) {
+            const QModelIndex first = model()->index(0, column);
+            return !model()->match(first, Qt::DisplayRole, start, 1, Qt::MatchStartsWith | Qt::MatchWrap).isEmpty();
+        });
+    };
+    const auto column = find(m_typed);
+    const bool isRepeated = m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size();
+    if (column == columns.end() && !(isRepeated && find(m_typed.first(1)) != columns.end()))
         return findWord();
     if (column != columns.end()) { // behind the last row comes the first one
         const int row = currentIndex().isValid() ? currentIndex().row() : model()->rowCount() - 1;

@@ -53,10 +53,15 @@ constexpr int mostSteps = 8;
 /// Where one types to find something; null where a pane is only read.
 QWidget* findChoice(const QDockWidget& pane)
 {
+    const auto isToChoose = [](const QWidget* part) {
+        return qobject_cast<const QAbstractItemView*>(part) || qobject_cast<const QLineEdit*>(part) ||
+               qobject_cast<const QComboBox*>(part);
+    };
     QWidget* const first = pane.widget() ? focusOf(pane.widget()) : nullptr;
-    const bool isToChoose =
-        qobject_cast<QAbstractItemView*>(first) || qobject_cast<QLineEdit*>(first) || qobject_cast<QComboBox*>(first);
-    return isToChoose ? first : nullptr;
+    if (isToChoose(first))
+        return first;
+    QWidget* const list = pane.widget() ? pane.widget()->focusProxy() : nullptr; // he has used a button above it
+    return isToChoose(list) ? list : nullptr;
 }
 
 /// A key that nobody has answered may be that of a command that can't be chosen now.

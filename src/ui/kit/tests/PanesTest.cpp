@@ -115,6 +115,10 @@ private slots:
         QCOMPARE(table.currentData(), "Vine ps");
         QTest::keyClicks(&table, "x"); // Enter opens nothing that wasn't meant
         QVERIFY(table.currentData().isNull());
+        table.setCurrentIndex(table.model()->index(0, 0));
+        QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        QTest::keyClicks(&table, "zz");
+        QVERIFY(table.currentData().isNull());
         QTest::qWait(QApplication::keyboardInputInterval() + 1);
         QTest::keyClicks(&table, "vine r");
         QCOMPARE(table.currentData(), "Vine rom");
