@@ -477,8 +477,8 @@ std::vector<std::int32_t> findForeignBooks(sqlite3_connection& database, std::ma
 void leaveDeletedItems(sqlite3_connection& database, const std::vector<CLMBookPtr>& ownBooks)
 {
     const auto isGone = [&ownBooks](std::int32_t number, std::int32_t section) {
-        const auto book = std::ranges::find(
-            ownBooks, BookId(number), [](const CLMBookPtr& own) { return own->GetInformation()->GetBookId(); });
+        const auto book = std::ranges::find(ownBooks, BookId(number),
+                                            [](const CLMBookPtr& own) { return own->GetInformation()->GetBookId(); });
         return book != ownBooks.end() && (*book)->GetStructure()->GetTitle(section).isEmpty();
     };
     std::vector<std::pair<std::int32_t, std::int32_t>> gone;

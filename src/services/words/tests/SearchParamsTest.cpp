@@ -32,7 +32,7 @@ private slots:
         row("a testament", Text, "love", "Matthew 1:1-Revelation 22:21", None, 1, 0, 1);
         row("references", References, "John 3:16; Rom 8", "Matthew; John", None, 0, 2, 2);
         row("book phrase with an operator", BookPhrase, "love AND peace", "", None, 3, 0, 0);
-        row("phrase with an operator", Phrase, "love AND peace", "", InvalidWord, 0, 0, 0);
+        row("phrase with an operator", Phrase, "love AND peace", "", None, 3, 0, 0);
         row("Greek tag", Greek, "λόγος N-GSM", "", None, 2, 0, 0);
         row("unknown book", Text, "love", "Nowhere 3", ReferenceRange, 1, 0, 0);
         row("no such chapter", Text, "love", "John 3; Gen 60", ReferenceRange, 1, 0, 2);

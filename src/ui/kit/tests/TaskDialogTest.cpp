@@ -40,7 +40,7 @@ private slots:
         CLMXMLData resource;
         QVERIFY(resource.LoadResource(743));
         const CLMXMLNodeList messages(resource.GetRoot(), QStringLiteral("Dialog"));
-        QCOMPARE(messages.GetLength(), 73);
+        QCOMPARE(messages.GetLength(), 74);
         for (xmlNode* const message : messages) {
             const QString name = GetXmlAttribute(message, QStringLiteral("Name"));
             TaskDialog dialog(nullptr, name);

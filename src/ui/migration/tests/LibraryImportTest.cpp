@@ -761,7 +761,8 @@ private slots:
     }
 
     /// Carol and Ann write ("C: text"), add items ("C+text"), delete them ("C-"), import each other's library ("C<A"),
-    /// rename what came last ("C~name"), remove it, or another book ("C!", "C!name"), and keep copies ("old=C"). "L" and "M" are Carol's other computers.
+    /// rename what came last ("C~name"), remove it, or another book ("C!", "C!name"), and keep copies ("old=C"). "L"
+    /// and "M" are Carol's other computers.
     void ownBooksGoBackAndForth_data()
     {
         QTest::addColumn<QString>("steps");

@@ -148,6 +148,9 @@ private slots:
         m_program->commands().run(lm::detachCommand);
         QWidget* const window = dictionary->GetMainView()->window();
         QVERIFY(window != m_program.get());
+        QWidget over;
+        over.setGeometry(window->frameGeometry());
+        over.show();
         CLMBookDoc* const bible = m_program->open(kingJames);
         struct : QObject {
             bool eventFilter(QObject*, QEvent* event) override
