@@ -296,9 +296,9 @@ void BookWindow::loadContents()
         m_contents->MarkNotes(*notes, information.GetBookId());
     const bool isByVerses =
         information.GetSyncType() == SyncType::Verse && information.GetCategory() != ebcUserBooks; // as a commentary
-    m_contents->FindVerses(information.GetCategory() == ebcBibles ? information.GetAbbreviation()
-                           : isByVerses                           ? CLMBookMap::allBooks
-                                                                  : std::string());
+    m_contents->SetTranslation(information.GetCategory() == ebcBibles ? information.GetAbbreviation()
+                               : isByVerses                           ? CLMBookMap::allBooks
+                                                                      : std::string());
     m_contents->LoadBook(QString::fromStdString(information.GetTitle()), book->GetStructure());
 }
 

@@ -6,7 +6,6 @@
 #include "userdata/NotesManager.h"
 
 #include <QFileInfo>
-#include <QScopeGuard>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -72,6 +71,12 @@ private slots:
     {
         m_folder = std::make_unique<QTemporaryDir>();
         reopen();
+    }
+
+    void cleanup()
+    {
+        m_store->Close();
+        umount(QFile::encodeName(m_folder->path())); // where a test mounted a disk
     }
 
     void notesAreFoundByPlaceAndWord()
@@ -348,13 +353,8 @@ private slots:
 
     void notesThatAFullDiskKeptFromTheirPlaceAreTriedAgain()
     {
-        const QByteArray disk = QFile::encodeName(m_folder->path());
-        if (mount("none", disk, "tmpfs", 0, "size=3m") != 0)
+        if (!mountSmallDisk())
             QSKIP("only root has a small disk made");
-        const auto remove = qScopeGuard([&] {
-            m_store->Close();
-            umount(disk);
-        });
         reopen();
         CLMNote note({BookId(7), 3}, "note");
         QVERIFY(m_store->UpdateNote(note));
@@ -374,20 +374,15 @@ private slots:
     /// The file that is open still lies on the disk that was pulled out.
     void notesOnADiskThatIsBackAreThere()
     {
-        const QByteArray disk = QFile::encodeName(m_folder->path());
-        if (mount("none", disk, "tmpfs", 0, "size=3m") != 0)
+        if (!mountSmallDisk())
             QSKIP("only root has a small disk made");
-        const auto remove = qScopeGuard([&] {
-            m_store->Close();
-            umount(disk);
-        });
         reopen();
         CLMNote note({BookId(7), 3}, "before");
         QVERIFY(m_store->UpdateNote(note));
         m_store->Finish();
         const QByteArray stored = lm::readFile(m_store->GetPath());
-        QCOMPARE(umount2(disk, MNT_DETACH), 0);
-        QCOMPARE(mount("none", disk, "tmpfs", 0, "size=3m"), 0);
+        QCOMPARE(umount2(QFile::encodeName(m_folder->path()), MNT_DETACH), 0);
+        QVERIFY(mountSmallDisk());
         lm::writeFile(m_store->GetPath(), stored);
         CLMAnnotationStore other;
         CLMNote since({BookId(7), 4}, "since");
@@ -505,6 +500,12 @@ private slots:
     }
 
 private:
+    /// In place of the folder, until the test ends.
+    bool mountSmallDisk() const
+    {
+        return mount("none", QFile::encodeName(m_folder->path()), "tmpfs", 0, "size=3m") == 0;
+    }
+
     void reopen()
     {
         m_store = std::make_unique<CLMAnnotationStore>();

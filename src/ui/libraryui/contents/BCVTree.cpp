@@ -24,7 +24,7 @@ void CLMBCVTree::ShowBook()
         return tree()->LoadBook({}, nullptr);
     const std::string& translation = book()->GetInformation()->GetAbbreviation();
     tree()->LoadBook(QString::fromStdString(translation), book()->GetStructure());
-    tree()->FindVerses(translation);
+    tree()->SetTranslation(translation);
     hideFrontMatter();
 }
 

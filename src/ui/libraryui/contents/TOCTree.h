@@ -34,7 +34,7 @@ public:
     virtual void LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure);
     /// Of a Bible or commentary: letters lead to its books, and "John 3:16" to that verse as this translation counts
     /// it. Else empty.
-    void FindVerses(const std::string& translation) { m_translation = translation; }
+    void SetTranslation(const std::string& translation) { m_translation = translation; }
     /// Shows only what lies below the section.
     void ShowSectionChildren(std::shared_ptr<const CLMBookStructure> structure, std::int32_t key);
     /// Selects the section, or the nearest one that the tree shows, and tells nobody.
