@@ -261,11 +261,8 @@ bool BookImport::renew(const _sBook& here, const _sBook& book, const std::map<st
     return true;
 }
 
-QString BookImport::takeName(_sBook here, const _sBook& book) const
+QString BookImport::findName(const _sBook& here, const _sBook& book, const QString& file)
 {
-    const QString file = book.CATEGORY == ebcUserBooks ? find(book.LOCATION) : QString();
-    if (file.isEmpty())
-        return {};
     LMUserBook::CSummaryInfo header(QFileInfo(here.LOCATION).path());
     const LMUserBook::CSummaryInfo other(QFileInfo(file).path());
     const QString name = nameOf(book), before = here.TITLE;
@@ -273,19 +270,52 @@ QString BookImport::takeName(_sBook here, const _sBook& book) const
     const bool hasGoneThere = other.GetOriginalNumber() == here.BOOKID &&
                               LMUserBook::IsContinuedByUser(file, other.GetOriginalState()); // not to a colleague
     const QStringList known = header.GetOriginalNames(), others = other.GetOriginalNames();
+    if (name == before) {
+        if (isFromThere && !known.contains(name))
+            header.SetOriginalNames(known + QStringList(name));
+        return {};
+    }
     // An old copy has an old name.
     const auto isLater = [&](const QStringList& names) { return names.contains(before) && !names.contains(name); };
     const bool isOlder = others.contains(name) && !others.contains(before); // it came there, too
     const bool isNew = (isFromThere && isLater(known) && !isOlder) || (hasGoneThere && isLater(others));
-    here.TITLE = name;
-    if (name != before && (!isNew || m_library.FindBook(name) || !m_library.UpdateBook(here)))
-        return {};
-    if (isFromThere && !known.contains(name))
-        header.SetOriginalNames(known + QStringList(name));
-    if (name == before)
-        return {};
-    header.SetBookName(name);
-    return tr("%1 (until now: %2)").arg(name, before);
+    return isNew || nameOf(here) == name ? name : QString();
+}
+
+std::vector<std::pair<_sBook, _sBook>> BookImport::takeNames(const std::vector<std::pair<_sBook, _sBook>>& books)
+{
+    std::vector<std::pair<_sBook, _sBook>> renamed;
+    for (auto [here, book] : books) {
+        const QString file = book.CATEGORY == ebcUserBooks ? find(book.LOCATION) : QString();
+        book.TITLE = file.isEmpty() ? QString() : findName(here, book, file);
+        const auto wantsIt = [&name = book.TITLE](const auto& other) { return other.second.TITLE == name; };
+        if (!book.TITLE.isEmpty() && std::ranges::none_of(renamed, wantsIt))
+            renamed.emplace_back(here, book);
+    }
+    // That of a book which gets another one is free.
+    const auto isTaken = [&](const auto& wish) {
+        const BookPtr other = m_library.FindBook(wish.second.TITLE);
+        return other &&
+               std::ranges::none_of(renamed, [&](const auto& book) { return book.first.BOOKID == other->BOOKID; });
+    };
+    for (auto taken = renamed.begin(); (taken = std::ranges::find_if(renamed, isTaken)) != renamed.end();)
+        renamed.erase(taken);
+    std::erase_if(renamed, [&](const auto& pair) {
+        const QString name = pair.second.TITLE;
+        const BookPtr here = m_library.FindEdition(pair.first.BOOKID);
+        if (!here)
+            return true;
+        here->TITLE = name;
+        if (!m_library.UpdateBook(*here))
+            return true;
+        LMUserBook::CSummaryInfo header(QFileInfo(here->LOCATION).path());
+        if (const QStringList known = header.GetOriginalNames();
+            header.GetOriginalNumber() == pair.second.BOOKID && !known.contains(name))
+            header.SetOriginalNames(known + QStringList(name));
+        header.SetBookName(name);
+        return false;
+    });
+    return renamed;
 }
 
 bool BookImport::isTaken(const _sBook& book) const

@@ -52,9 +52,10 @@ public:
     bool renew(const _sBook& here, const _sBook& book, const std::map<std::int32_t, std::int32_t>& numbers,
                QString& kept) const;
 
-    /// The book here gets the name that its writer has given it there since both had one, unless it was renamed here,
-    /// too. Answers with what the reader is told; empty when nothing has changed.
-    QString takeName(_sBook here, const _sBook& book) const;
+    /// The books here, each with the one there that it is, get the names that their writers have given them there since
+    /// both had one, unless they were renamed here, too. What came beside another gets its own name once that is free.
+    /// Answers with those that were renamed; the second of each pair has the new name.
+    std::vector<std::pair<_sBook, _sBook>> takeNames(const std::vector<std::pair<_sBook, _sBook>>& books);
 
     /// Another book has its number here, or had it until the reader removed that. One that lies on a disk of its own
     /// may only be away today.
@@ -100,6 +101,9 @@ private:
     BookPtr findUnwanted(const _sBook& book) const;
 
     static bool isThere(const _sBook& book);
+
+    /// What takeNames() would call the book; empty when it has its name.
+    static QString findName(const _sBook& here, const _sBook& book, const QString& file);
 
     /// Another own book that the reader has removed lies there still, and his notes know it by this number. So does one
     /// that came from this book, if somebody has written in it since: both would go on with the same numbers of items.

@@ -138,7 +138,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             if (isSameBook((*other)->BOOKID, (*book)->BOOKID) && (*other)->BOOKID < (*book)->BOOKID)
                 std::swap(*book, *other);
     std::vector<_sBook> ownBooks;
-    std::vector<std::pair<_sBook, _sBook>> renewed; // the books here, and there
+    std::vector<std::pair<_sBook, _sBook>> renewed, present; // the books here, and there
+    std::vector<std::pair<std::int32_t, QString>> came;      // by their numbers here
     std::vector<QString> missing, newer;
     QStringList unwanted;
     const auto fail = [&part](const QString& title, const std::exception& error) {
@@ -166,7 +167,7 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             };
             const bool isBack = !find() && import.bringBack(*books[i]);
             if (isBack) {
-                part.came.push_back(library.FindBook(books[i]->BOOKID)->TITLE);
+                came.emplace_back(books[i]->BOOKID, library.FindBook(books[i]->BOOKID)->TITLE);
                 find();
             }
             if (earlier) {
@@ -185,12 +186,11 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                 part.problems.push_back(tr("%1: you have a newer edition.").arg(books[i]->TITLE));
             else if (const QString file = same ? import.findNewer(*same, *books[i]) : QString(); !file.isEmpty())
                 newer.push_back(tr("%1: %2 (in your library: %3)").arg(same->TITLE, file, same->LOCATION));
-            else if (const QString name = same ? import.takeName(*same, *books[i]) : QString(); !name.isEmpty())
-                part.came.push_back(name);
             else if (same)
                 part.known += !isBack;
             else
-                part.came.push_back(here.TITLE);
+                came.emplace_back(here.BOOKID, here.TITLE);
+            present.emplace_back(here, *books[i]);
             if (!same && here.CATEGORY == ebcUserBooks)
                 ownBooks.push_back(here);
         } catch (const std::exception& error) {
@@ -227,29 +227,48 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             if (!known.contains(file))
                 files.push_back(book.TITLE + QStringLiteral(": ") + file);
     };
+    std::map<std::int32_t, QString> kept; // folders, by the numbers here
+    const auto findCome = [&came](std::int32_t number) {
+        return std::ranges::find(came, number, &std::pair<std::int32_t, QString>::first);
+    };
     for (const auto& [here, book] : renewed) {
         try {
             const QStringList missingBefore = findMissingFiles(here);
-            QString title = here.TITLE;
-            QString kept;
-            if (!import.renew(here, book, part.numbers, kept)) {
-                ownBooks.push_back(import.add(book, [&] { return progress.OnProgress(100, book.TITLE); }));
-                part.numbers[book.BOOKID] = ownBooks.back().BOOKID;
-                title = ownBooks.back().TITLE;
-            } else {
+            _sBook now = here;
+            if (QString folder; import.renew(here, book, part.numbers, folder)) {
                 tellFiles(here, missingBefore);
-                if (const QString name = import.takeName(here, book); !name.isEmpty())
-                    title = name;
-                if (!kept.isEmpty())
-                    title = tr("%1 (as it was before: %2)").arg(title, QDir::toNativeSeparators(kept));
+                if (!folder.isEmpty())
+                    kept[here.BOOKID] = QDir::toNativeSeparators(folder);
+            } else {
+                now = import.add(book, [&] { return progress.OnProgress(100, book.TITLE); });
+                ownBooks.push_back(now);
+                part.numbers[book.BOOKID] = now.BOOKID;
             }
-            if (std::ranges::find(part.came, title) == part.came.end()) // it may have been brought back before
-                part.came.push_back(title);
+            present.emplace_back(now, book);
+            if (findCome(now.BOOKID) == came.end()) // it may have been brought back before
+                came.emplace_back(now.BOOKID, now.TITLE);
         } catch (const std::exception& error) {
             fail(here.TITLE, error);
             stale.push_back(book.BOOKID);
         }
     }
+    try {
+        for (const auto& [book, named] : import.takeNames(present)) {
+            QString told = tr("%1 (until now: %2)").arg(named.TITLE, book.TITLE);
+            if (const auto added = std::ranges::find(ownBooks, book.BOOKID, &_sBook::BOOKID); added != ownBooks.end())
+                told = added->TITLE = named.TITLE;
+            if (const auto known = findCome(book.BOOKID); known != came.end()) {
+                known->second = told;
+            } else {
+                came.emplace_back(book.BOOKID, told);
+                --part.known;
+            }
+        }
+    } catch (const std::exception& error) {
+        part.problems.push_back(QString::fromUtf8(error.what()));
+    }
+    for (const auto& [number, title] : came)
+        part.came.push_back(kept.contains(number) ? tr("%1 (as it was before: %2)").arg(title, kept[number]) : title);
     const bool isRenumbered =
         std::ranges::any_of(part.numbers, [](const auto& number) { return number.first != number.second; });
     for (const _sBook& book : ownBooks) {

@@ -680,6 +680,39 @@ private slots:
         QTEST(names.join('|'), "names");
     }
 
+    /// "This week" becomes "Last week", and so on; the colleague reads each sheet under the name that it has at home.
+    void namesThatMovedOnDoSoHere_data()
+    {
+        QTest::addColumn<QStringList>("names"); // of the sheets 0, 1, …
+        QTest::newRow("to the next one") << QStringList{"Last week", "Archive", "This week"};
+        QTest::newRow("round in a circle") << QStringList{"Last week", "This week"};
+        QTest::newRow("only one is new") << QStringList{"Old", "Last week", "This week"};
+    }
+    void namesThatMovedOnDoSoHere()
+    {
+        QFETCH(const QStringList, names);
+        const auto name = [this](qsizetype sheet, const QString& title) {
+            const QString folder = path("stick/%1").arg(sheet);
+            if (!QFile::exists(folder))
+                makeOwnBook(folder, "Sheet " + std::to_string(sheet)).SetBookId(lm::BookId(0xFF0010 + int(sheet)));
+            LMUserBook::CSummaryInfo(folder).SetBookName(title);
+        };
+        const auto import = [this] { return lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all); };
+        name(0, "This week");
+        name(1, "Last week");
+        import();
+        for (qsizetype i = 0; i < names.size(); ++i)
+            name(i, names[i]);
+        QVERIFY(import().problems.empty());
+        for (qsizetype i = 0; i < names.size(); ++i) {
+            const BookPtr book = m_library->FindBook(names[i]);
+            QVERIFY2(book, qPrintable(names[i]));
+            QCOMPARE(textOf(book->LOCATION), "Sheet " + std::to_string(i));
+            QCOMPARE(LMUserBook::CSummaryInfo(QFileInfo(book->LOCATION).path()).GetBookName(), names[i]);
+        }
+        QCOMPARE(import().came.size(), 0u);
+    }
+
     /// A colleague goes on writing in her book, and gives it once more.
     void aLaterStateOfAnOwnBookTakesItsPlace_data()
     {
