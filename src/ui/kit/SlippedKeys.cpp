@@ -3,6 +3,7 @@
 #include "kit/TextKeys.h"
 #include "kit/TypedAhead.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
 
@@ -77,8 +78,14 @@ bool SlippedKeys::eventFilter(QObject* receiver, QEvent* event)
         endPause(false); // it was meant for what is in front until then
     if (event->type() == QEvent::MouseButtonPress)
         m_isAtWord = false;
-    if (event->type() == QEvent::Shortcut)
+    if (event->type() == QEvent::Shortcut) {
         m_command = static_cast<const QShortcutEvent*>(event)->key()[0].key();
+        if (isHitTwice(m_command))
+            return true;
+        // A switch, hit twice, would be as before.
+        if (const auto* const action = qobject_cast<const QAction*>(receiver); action && action->isCheckable())
+            meanOnce();
+    }
     return event->type() == QEvent::KeyPress && receiver->isWindowType() &&
            hear(*receiver, static_cast<const QKeyEvent&>(*event));
 }
@@ -105,15 +112,23 @@ bool SlippedKeys::hear(QObject& window, const QKeyEvent& key)
         writeCapital(window, m_command, key);
     if (!isPlain)
         m_command = key.key();
-    m_pressed = key.key();
-    const bool isInHaste = key.isAutoRepeat() || !m_sinceThat.hasExpired(QApplication::doubleClickInterval());
-    if (m_meantOnce && m_pressed == m_meantOnce && isInHaste)
+    if (isHitTwice(key.key(), key.isAutoRepeat()))
         return true;
-    m_meantOnce = 0;
     if (!isModifier(key) && isPlain)
         m_isAtWord = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
     if (isLetter)
         m_sinceLetter.start();
+    return false;
+}
+
+bool SlippedKeys::isHitTwice(int key, bool isRepeated)
+{
+    m_pressed = key;
+    const bool isInHaste =
+        isRepeated || TypedAhead::isHeldDown() || !m_sinceThat.hasExpired(QApplication::doubleClickInterval());
+    if (m_meantOnce && m_pressed == m_meantOnce && isInHaste)
+        return true;
+    m_meantOnce = 0;
     return false;
 }
 

@@ -24,7 +24,8 @@ public:
     static void actUnlessWriting(const std::function<void()>& act);
     /// What he'd miss more, such as his window, waits also after a rest where the next word would begin.
     static void closeUnlessWriting(const std::function<void()>& close);
-    /// The key that was pressed has led into a text. Who hits it twice in haste means it once, and no empty line.
+    /// The key that was pressed has led into a text, or out of it. Who hits it twice in haste means it once, and
+    /// neither an empty line nor the way back.
     static void meanOnce();
     /// The window of the text that he was writing has closed. He may not have meant that, and what he types on belongs
     /// to no text that comes into sight for it, until he has chosen one: by a click, a command, or a key that leads on.
@@ -39,6 +40,7 @@ protected:
 private:
     bool isSecondHalf(const QEvent& event);
     bool hear(QObject& window, const QKeyEvent& key);
+    bool isHitTwice(int key, bool isRepeated = false);
     void waitForPause(const std::function<void()>& act);
     bool endPause(bool isWriting);
 

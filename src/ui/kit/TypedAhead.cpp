@@ -219,6 +219,9 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         QMetaObject::invokeMethod(this, &TypedAhead::handOn, Qt::QueuedConnection);
     m_isDone = m_isDone || event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked ||
                (event->type() == QEvent::Hide && qobject_cast<QMenu*>(receiver));
+    // Only steps are meant to go on then.
+    if (event->type() == QEvent::Shortcut && m_isHeldDown && !receiver->property("autoRepeat").toBool())
+        return true;
     if (!receiver->isWindowType())
         return false;
     if (event->type() == QEvent::Show && willHaveKeys(*static_cast<QWindow*>(receiver)))
@@ -360,7 +363,9 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     }
     const bool isPress = (key.response_type & ~sentByProgram) == XCB_KEY_PRESS;
     // Held down, it goes up and down again at the same time.
-    m_isDone = m_isDone && (!isPress || (key.detail == m_last && key.time == m_lastTime));
+    if (isPress)
+        m_isHeldDown = key.detail == m_last && key.time == m_lastTime;
+    m_isDone = m_isDone && (!isPress || m_isHeldDown);
     m_last = key.detail;
     m_lastTime = key.time;
     if (isPress && m_isDone) {

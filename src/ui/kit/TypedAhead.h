@@ -46,6 +46,8 @@ public:
     static void actIfTypingOn(QObject* actor, const std::function<void()>& act);
     /// Whether the last thing that the reader did was to press a key, and no click.
     static bool isByKeys() { return s_isByKeys; }
+    /// Whether a finger rests on the key that was pressed last. Qt doesn't mark all of its repetitions.
+    static bool isHeldDown() { return s_keys && s_keys->m_isHeldDown; }
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -67,7 +69,8 @@ private:
     std::uint32_t m_lastTime = 0; ///< when it did, by the system's clock
     std::uint32_t m_closed = 0;   ///< the last window that did while keys came to it
     int m_closer = 0;             ///< the key that closed it, until another one was pressed
-    bool m_isAtWork = false;      ///< that key
+    bool m_isHeldDown = false;    ///< the last one that was pressed
+    bool m_isAtWork = false;      ///< the key that took its way
     bool m_isComingBack = false;  ///< the system has just given the keys to a window
     bool m_isDone = false;        ///< a dialog has come or gone, or a menu gone, since a key was pressed
     int m_coming = 0;             ///< keys that were sent again

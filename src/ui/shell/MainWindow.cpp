@@ -160,7 +160,7 @@ bool MainWindow::event(QEvent* event)
         const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         // Here it has no other meaning, such as the "OK" of a dialog.
         if (auto* const button = qobject_cast<QAbstractButton*>(QApplication::focusWidget());
-            button && isReturn && !key.isAutoRepeat()) {
+            button && isReturn && !key.isAutoRepeat() && !TypedAhead::isHeldDown()) {
             button->click();
             return true;
         }

@@ -4,6 +4,7 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/Icons.h"
+#include "kit/SlippedKeys.h"
 #include "kit/Theme.h"
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
@@ -72,6 +73,7 @@ void addPageCommands(Commands& commands)
     add(sourceBookCommand, icon("source"), QObject::tr("Go To Source Book"));
 
     add(addNoteCommand, icon("note-add"), QObject::tr("Add Annotation"), Qt::Key_F4);
+    QObject::connect(commands.action(addNoteCommand), &QAction::triggered, &SlippedKeys::meanOnce);
     add(noteBarCommand, icon("notes"), QObject::tr("Annotations"));
     add(addBookmarkCommand, icon("bookmark"), QObject::tr("Add Bookmark"));
     add(editBookmarkCommand, {}, QObject::tr("Edit Bookmark"));

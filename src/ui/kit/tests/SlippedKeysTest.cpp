@@ -2,6 +2,7 @@
 
 #include "kit/TypedAhead.h"
 
+#include <QAction>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTest>
@@ -86,6 +87,32 @@ private slots:
         SlippedKeys::meanOnce();
         QTest::keyClick(text.windowHandle(), Qt::Key_Return);
         QCOMPARE(text.toPlainText(), "a\n\n");
+    }
+
+    void theKeyOfASwitchHitTwiceSwitchesOnce()
+    {
+        QWidget window;
+        const SlippedKeys keys(&window);
+        const TypedAhead typed(&window);
+        QAction notes, step;
+        notes.setCheckable(true);
+        int steps = 0;
+        connect(&step, &QAction::triggered, this, [&steps] { ++steps; });
+        const auto press = [](QAction& action, Qt::Key key) {
+            QShortcutEvent command(key, 0);
+            QCoreApplication::sendEvent(&action, &command);
+        };
+        press(notes, Qt::Key_F4);
+        press(notes, Qt::Key_F4);
+        QVERIFY(notes.isChecked());
+        press(step, Qt::Key_F6);
+        press(step, Qt::Key_F6);
+        QCOMPARE(steps, 2);
+        press(notes, Qt::Key_F4);
+        QVERIFY(!notes.isChecked());
+        QTest::qWait(QApplication::doubleClickInterval() + 50);
+        press(notes, Qt::Key_F4);
+        QVERIFY(notes.isChecked());
     }
 
     void whoClosesATextByADoubleClickHasChosenNoOther()

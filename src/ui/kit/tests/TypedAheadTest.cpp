@@ -2,6 +2,7 @@
 
 #include <QAbstractItemView>
 #include <QAccessible>
+#include <QAction>
 #include <QCompleter>
 #include <QDialog>
 #include <QLineEdit>
@@ -119,6 +120,33 @@ private slots:
         QVERIFY(isLostHeldDown(4));
         QVERIFY(!isLost(5));
         QVERIFY(!isLostHeldDown(6));
+    }
+
+    /// Where Qt takes its repetitions for new keys, too.
+    void aCommandIsDoneOnceWhileItsKeyIsHeldDown()
+    {
+        TypedAhead typed(this);
+        QAction close, step;
+        close.setAutoRepeat(false);
+        std::map<const QAction*, int> done;
+        for (QAction* const action : {&close, &step})
+            connect(action, &QAction::triggered, this, [&done, action] { ++done[action]; });
+        for (const auto& [kind, time] : {std::pair(XCB_KEY_PRESS, 1),
+                                         {XCB_KEY_RELEASE, 2},
+                                         {XCB_KEY_PRESS, 2},
+                                         {XCB_KEY_RELEASE, 3},
+                                         {XCB_KEY_PRESS, 4}}) {
+            xcb_key_press_event_t key{.response_type = std::uint8_t(kind), .detail = 25, .time = xcb_timestamp_t(time)};
+            static_cast<QAbstractNativeEventFilter&>(typed).nativeEventFilter("xcb_generic_event_t", &key, nullptr);
+            QCoreApplication::processEvents();
+            for (QAction* const action : {&close, &step}) {
+                QShortcutEvent command({}, 0);
+                if (kind == XCB_KEY_PRESS)
+                    QCoreApplication::sendEvent(action, &command);
+            }
+        }
+        QCOMPARE(done[&close], 2);
+        QCOMPARE(done[&step], 3);
     }
 
     void aKeyWaitsForWhatTheOneBeforeItOpens()
