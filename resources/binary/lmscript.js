@@ -145,6 +145,7 @@ function leaveLinksBefore(words) {
 function GoToAnchor(name, isAtTop) {
     const index = findAnchor(name);
     opened = index;
+    destination = anchors[index] ?? null;
     clickedVerse = -1;
     clickedPlace = null;
     readingPlace = ""; // a window that changes its size notes the new one later
@@ -524,6 +525,10 @@ function scrollToWordNumber(number) {
     if (!word)
         return "";
     window.scrollTo(0, getTop(word) - window.innerHeight / 2);
+    if (!isBible()) {
+        hearWord(word);
+        frameFoundWord(word);
+    }
     const verse = findVerseOf(word);
     if (!isBible() || verse < 0)
         return "";

@@ -178,7 +178,7 @@ function tellReadersPlace() {
     return [location.href, lines, isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
 }
 
-/** Until he does something there: the text has no caret yet, and what he types stands behind the word, or its link. */
+/** Until he does something there. An own text has no caret yet, and what he types stands behind the word, or its link. */
 function frameFoundWord(word, link) {
     removeWordFrame();
     const { left, top, width, height } = word.getBoundingClientRect();
@@ -191,7 +191,8 @@ function frameFoundWord(word, link) {
     caret.style.cssText = `position: absolute; left: ${place.right - left}px; top: ${place.top - top}px; `
         + `height: ${place.height}px; border-left: 2px solid ${getComputedStyle(getTextElement()).color}`;
     caret.animate({ opacity: [1, 0] }, { duration: 1000, iterations: Infinity, easing: "steps(2, jump-none)" });
-    frame.append(caret);
+    if (isOwnText)
+        frame.append(caret);
     document.documentElement.append(frame);
     for (const name of ["keydown", "mousedown", "input"])
         document.addEventListener(name, removeWordFrame, { capture: true, once: true });
@@ -203,6 +204,7 @@ function goOnAt(place, letters, word) {
     if (found) {
         const link = found.endContainer.parentElement.closest("a[href]");
         const behind = document.createRange();
+        hearWord(found);
         link ? behind.setStartAfter(link) : behind.setStart(found.endContainer, found.endOffset);
         document.getSelection().collapse(behind.startContainer, behind.startOffset);
         frameFoundWord(found, link);

@@ -28,6 +28,12 @@ function leadReader(place, look) {
     leaveLink(destination);
 }
 
+/** Who hears the text hears it from the paragraph on in which the word stands that he has looked for. */
+function hearWord(word) {
+    destination = word.startContainer.parentElement.closest("p, div, li, td, h1, h2, h3, h4");
+    leaveLink(destination);
+}
+
 /** What he was led to, as long as he sees it. */
 function getDestinationRange() {
     const { top = -1 } = destination?.isConnected ? destination.getBoundingClientRect() : {};

@@ -30,6 +30,8 @@
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
 #include "web/OfflineDocument.h"
+#include "words/HtmlWords.h"
+#include "words/PageSections.h"
 
 #include <QApplication>
 #include <QMenu>
@@ -378,6 +380,17 @@ void CLMSearchResultDoc::FollowLink(const QString& address)
         m_page->Navigate(url);
 }
 
+/// The first one that is marked in the section, as pages count them; 0 where only the title was found.
+static std::int32_t findMarkedWord(const CLMBook& book, const CLMSearchLocation& hit)
+{
+    const CLMMemBufPtr text = book.GetContent(hit, {.wholePage = true});
+    const QString page = text ? QString::fromUtf8(text->bytes()) : QString();
+    const QString anchor = QString::fromStdString(book.GetStructure()->GetAnchor(hit.GetSection()));
+    const qsizetype mark = page.indexOf(u"#0A246A", FindSectionStart(page, anchor));
+    const QStringView before = QStringView(page).first(std::max<qsizetype>(0, mark));
+    return mark < 0 ? 0 : static_cast<std::int32_t>(countedWords(before.first(before.lastIndexOf(u'<'))).size() + 1);
+}
+
 void CLMSearchResultDoc::GoToSource()
 {
     const QModelIndex row = m_list->currentIndex();
@@ -395,16 +408,23 @@ void CLMSearchResultDoc::GoToSource()
     const auto place = std::make_shared<CLMBookLocation>(hit->book, hit->section);
     book->OnSync(place, true);
     LM::services().m_syncObject->SyncLocation(place, book);
-    if (auto* const window = dynamic_cast<CLMBookDoc*>(book))
+    auto* const window = dynamic_cast<CLMBookDoc*>(book);
+    if (window)
         window->ComeFrom(this);
     if (notes)
         notes->GoOnInNotes();
-    // What the reader wrote himself may be long, and has no verses to go to.
+    // Articles and what the reader wrote himself may be long, and have no verses to go to.
+    if (!window || hit->note || window->GetBookType() == ebcBibles)
+        return;
     const std::vector<std::int32_t> words = m_services.store.sectionHits(m_run, hit->book, hit->section);
     const std::optional<CLMSearchParams> request = m_services.store.request(m_run);
     const bool isForWords = request && request->kind != SearchKind::References; // which aren't known by one of theirs
-    if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book); own && !hit->note && isForWords && !words.empty())
-        own->ShowWord(words.front());
+    if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book)) {
+        if (isForWords && !words.empty())
+            own->ShowWord(words.front());
+    } else if (const std::int32_t word = findMarkedWord(*window->GetBook(), {m_run, hit->book, hit->section})) {
+        window->GoToWord(hit->section, word);
+    }
 }
 
 QString CLMSearchResultDoc::FindWhereToWrite()

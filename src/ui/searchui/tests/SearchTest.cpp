@@ -164,6 +164,21 @@ private slots:
         QTRY_COMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:16");
     }
 
+    void aHitInAnArticleLeadsToItsWord()
+    {
+        SearchWord("means", {easton});
+        const CLMDocBase* const search = GetActiveDocument();
+        QTRY_COMPARE(current(search), "Aaron");
+        auto* const list = FindDocView<CLMSearchResultView>(search);
+        QTest::keyClick(list, Qt::Key_Down);
+        QTest::keyClick(list, Qt::Key_Return);
+        QVERIFY(GetActiveDocument() != search);
+        const QString framed =
+            "{ const { left, top } = document.querySelector('html > .onScreen').getBoundingClientRect();"
+            "[destination.textContent.trim(), getWordAt(left + 5, top + 5)].join() }";
+        QTRY_COMPARE(ask(GetActiveDocument(), framed), "What Love means,means");
+    }
+
     void returnPressedTwiceStaysInTheListAndAfterAnArrowLeadsToTheBook()
     {
         const auto asBefore = qScopeGuard(
@@ -783,9 +798,10 @@ private slots:
     {
         answerDialog([](QDialog& dialog) { dialog.reject(); });
         m_program->commands().run(searchNotesCommand); // There are none, and the reader is told.
-        CLMNote note({webster, 3},
-                     "<p>Happy is the man that getteth <a href=\"lm://book/default/7/3\">understanding</a>, and more so "
-                     "he that seeks <b>wisdom</b></p>");
+        CLMNote note(
+            {webster, 3},
+            "<p>Happy is the man that getteth <a href=\"lm://book/default/7/3\">understanding</a>, and more so "
+            "he that seeks <b>wisdom</b></p>");
         CLMNote other({henry, 1}, "Wisdom as well");
         CLMNote later({webster, 2}, "Wisdom, written later on an earlier verse");
         QVERIFY(services().m_annotations->UpdateNote(note));

@@ -392,6 +392,8 @@ void PageScriptTest::aLongTextIsHeardFromWhereItWasOpened()
     QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
     QVERIFY(evaluate(*m_view, "getPlaceText()").toString().endsWith(": Peace Joy Love"));
     QVERIFY(evaluate(*m_view, "scrollToAnchor('3'); getPlaceText()").toString().endsWith(": Joy Love"));
+    QVERIFY(
+        evaluate(*m_view, "goOnAt(null, '', 3); getPlaceText()").toString().endsWith(": Love")); // found in an own text
     // Who has gone on reads on from there.
     QCOMPARE(evaluate(*m_view, "stepInReading('Home'); getTextToReadOn()").toString(), "Peace Joy Love");
     QCOMPARE(evaluate(*m_view, "stepInReading('End'); getTextToReadOn()").toString(), "Love");
