@@ -19,6 +19,8 @@
 #include <cerrno>
 #include <climits>
 #include <filesystem>
+#include <map>
+#include <mutex>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -89,6 +91,34 @@ int findRemoved(const QString& path)
     return -1;
 }
 
+using FileNumber = std::pair<dev_t, ino_t>;
+std::mutex openedLock;
+std::map<QString, FileNumber> opened; ///< by their paths: a file that is moved keeps its number
+
+FileNumber numberOf(const QByteArray& file)
+{
+    struct stat facts {
+    };
+    return stat(file.constData(), &facts) == 0 ? FileNumber(facts.st_dev, facts.st_ino) : FileNumber();
+}
+
+/// The file that was opened at the path, and now lies somewhere outside of the folder; -1 when there is none.
+int findMovedOut(const QString& path, const QString& folder)
+{
+    const std::lock_guard lock(openedLock);
+    const auto known = opened.find(withoutLinks(path));
+    for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
+        const QByteArray link(open.path().c_str());
+        if (known == opened.end() || numberOf(link) != known->second)
+            continue;
+        // On a disk that was taken out, nothing has its name.
+        const QString present = QFile::symLinkTarget(QFile::decodeName(link));
+        const bool isOut = !present.startsWith(withoutLinks(folder) + u'/') && QFile::exists(present);
+        return isOut ? std::stoi(open.path().filename()) : -1;
+    }
+    return -1;
+}
+
 /// It isn't opened again: closing it would end the locks that SQLite has on it.
 QByteArray readOpen(int file)
 {
@@ -96,6 +126,33 @@ QByteArray readOpen(int file)
     };
     QByteArray bytes(fstat(file, &facts) == 0 ? facts.st_size : 0, Qt::Uninitialized);
     return pread(file, bytes.data(), bytes.size(), 0) == bytes.size() ? bytes : QByteArray();
+}
+
+/// Whether there is such a file.
+bool keep(int file, const QString& path)
+{
+    const QByteArray bytes = file < 0 ? QByteArray() : readOpen(file);
+    if (bytes.isEmpty())
+        return false;
+    constexpr int tries = 10; // its folder may still be being deleted
+    constexpr unsigned long moment = 20;
+    for (int i = 0; i < tries; ++i) {
+        try {
+            QDir().mkpath(QFileInfo(path).path());
+            // Each of several that have it open comes here. What was put back isn't lost.
+            const auto has = [&bytes](const QString& file) {
+                return QFile::exists(file) && lm::readFile(file) == bytes;
+            };
+            if (!has(path) && !has(replaced(path)))
+                lm::writeFile(replaced(path), bytes);
+            if (has(path) || has(replaced(path)))
+                break;
+        } catch (const lm::FileError& error) {
+            qWarning("%s", error.what());
+        }
+        QThread::msleep(moment);
+    }
+    return true;
 }
 
 /// What was replaced is kept at once: the program may be killed.
@@ -119,6 +176,10 @@ void watch(const QString& path)
 void lm::keepInOneFile(sqlite3x::sqlite3_connection& database)
 {
     const QString path = QString::fromUtf8(sqlite3_db_filename(database.handle(), "main"));
+    {
+        const std::lock_guard lock(openedLock);
+        opened[withoutLinks(path)] = numberOf(QFile::encodeName(path));
+    }
     if (QCoreApplication::instance() && !path.isEmpty())
         QMetaObject::invokeMethod(QCoreApplication::instance(), [path] { watch(path); });
     database.execute("pragma journal_mode = delete");
@@ -168,35 +229,15 @@ void lm::keepReplacedFile(const sqlite3x::sqlite3_connection& database)
 
 bool lm::keepReplacedFile(const QString& path)
 {
-    const int file = findRemoved(path);
-    const QByteArray bytes = file < 0 ? QByteArray() : readOpen(file);
-    if (bytes.isEmpty())
-        return false;
-    constexpr int tries = 10; // its folder may still be being deleted
-    constexpr unsigned long moment = 20;
-    for (int i = 0; i < tries; ++i) {
-        try {
-            QDir().mkpath(QFileInfo(path).path());
-            // Each of several that have it open comes here. What was put back isn't lost.
-            const auto has = [&bytes](const QString& file) { return QFile::exists(file) && readFile(file) == bytes; };
-            if (!has(path) && !has(replaced(path)))
-                writeFile(replaced(path), bytes);
-            if (has(path) || has(replaced(path)))
-                break;
-        } catch (const FileError& error) {
-            qWarning("%s", error.what());
-        }
-        QThread::msleep(moment);
-    }
-    return true;
+    return keep(findRemoved(path), path);
 }
 
-void lm::putBackDeletedFile(const QString& path)
+void lm::putBackDeletedFile(const QString& path, const QString& folder)
 {
     if (QFile::exists(path))
         return;
-    if (!QFile::exists(replaced(path)))
-        keepReplacedFile(path);
+    if (!QFile::exists(replaced(path)) && !keepReplacedFile(path) && !folder.isEmpty())
+        keep(findMovedOut(path, folder), path);
     QFile::rename(replaced(path), path);
 }
 

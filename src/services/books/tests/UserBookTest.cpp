@@ -18,6 +18,7 @@
 #include <filesystem>
 #include <thread>
 
+#include <sys/mount.h>
 #include <unistd.h>
 
 using LMUserBook::Organisation;
@@ -175,6 +176,7 @@ private slots:
     void whatGoesToADeletedFileIsNotStored();
     void whatAnotherProgramReplacedIsABookOfItsOwn();
     void aDiskThatIsBackIsWrittenAgain();
+    void aStickThatIsBackWithNewNumbersIsWrittenAgain();
     void twoProgramsWriteOneBook();
     void aBookOfAnOlderProgramLosesItsStrays();
     void aKilledProgramLeavesWholeBooks();
@@ -794,6 +796,29 @@ void UserBookTest::aDiskThatIsBackIsWrittenAgain()
     takeOut();
     QVERIFY(page(*book, CLMBookLocation(bookId, section)).contains("mine"));
     QVERIFY(page(*open(file), CLMBookLocation(bookId, section)).contains("mine"));
+}
+
+/// As most sticks are: the file that is open still lies on the one that was pulled out, and can be read there.
+void UserBookTest::aStickThatIsBackWithNewNumbersIsWrittenAgain()
+{
+    const QByteArray disk = QFile::encodeName(m_folder->path());
+    if (mount("none", disk, "tmpfs", 0, "size=3m") != 0)
+        QSKIP("only root has a small disk made");
+    const auto remove = qScopeGuard([&] { umount2(disk, MNT_DETACH); });
+    const QString file = path(Organisation::Verses);
+    const auto book = open(file);
+    const std::int32_t section = book->GetUserBookStructure()->AddSection(0, QStringLiteral("Text"));
+    QVERIFY(save(*book, section, "before"));
+    std::map<QString, QByteArray> files;
+    for (const QFileInfo& part : QFileInfo(file).dir().entryInfoList(QDir::Files))
+        files[part.filePath()] = lm::readFile(part.filePath());
+    QCOMPARE(umount2(disk, MNT_DETACH), 0);
+    QCOMPARE(mount("none", disk, "tmpfs", 0, "size=3m"), 0);
+    lm::writeFile(m_folder->filePath("another.txt"), "it has the first number");
+    for (const auto& [part, bytes] : files)
+        lm::writeFile(part, bytes);
+    QVERIFY(save(*book, section, "since"));
+    QVERIFY(page(*open(file), CLMBookLocation(bookId, section)).contains("since"));
 }
 
 void UserBookTest::twoProgramsWriteOneBook()

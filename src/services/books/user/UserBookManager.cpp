@@ -354,6 +354,8 @@ auto CLMUserBookManager::Read(Work work) const
     const std::lock_guard lock(m_mutex);
     for (bool isAgain = false;; isAgain = true) {
         try {
+            if (m_database.is_cut_off())
+                throw database_error("its disk was away");
             return work();
         } catch (const database_error& error) {
             if (!isAgain && error.reason() != database_error::Reason::busy && Reconnect())

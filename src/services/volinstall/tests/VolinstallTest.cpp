@@ -965,6 +965,33 @@ private slots:
         QVERIFY(QFile::exists(file));
     }
 
+    void anOwnBookMovedOutWhileItIsOpenStaysTheSame_data()
+    {
+        QTest::addColumn<QString>("place");
+        QTest::addColumn<QString>("found");
+        QTest::newRow("out of the library") << "Documents"
+                                            << "books/Diary";
+        QTest::newRow("within it") << "books/Old"
+                                   << "books/Old/Diary";
+    }
+    void anOwnBookMovedOutWhileItIsOpenStaysTheSame()
+    {
+        QFETCH(const QString, place);
+        QFETCH(const QString, found);
+        const CLMBookFactory factory = ownBookFactory();
+        const QString file = beginOwnBook("books/Diary", "Diary").GetDatabasePath();
+        CLMVolinstall(*m_library, factory, path("books")).InstallBook(file);
+        beginOwnBook("books/Diary (copy)", "Former");
+        LMUserBook::CLMUserBookManager open(file);
+        QVERIFY(open.SetSectionData(open.InsertSection(open.GetTopics().front().key, "One"), "Today"));
+        QVERIFY(QDir().mkpath(path(place)) && QDir().rename(path("books/Diary"), path(place + "/Diary")));
+        NoProgress progress;
+        CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress);
+        const QString now = m_library->FindBook("Diary")->LOCATION;
+        QCOMPARE(now, path(found + "/KD4.udf"));
+        QCOMPARE(LMUserBook::GetFingerprint(now), LMUserBook::GetFingerprint(path(place + "/Diary/KD4.udf")));
+    }
+
     void ownBooksThatTheCatalogueLacksAreThereAtTheNextStart()
     {
         const CLMBookFactory factory = ownBookFactory();
