@@ -239,8 +239,7 @@ bool BookImport::renew(const _sBook& here, const _sBook& book, const std::map<st
     if (!copyDatabase(file, copy))
         throw FileError(file, tr("it can't be read, or there is no room for a copy"));
     const QString state = LMUserBook::GetState(copy);
-    LMUserBook::KeepRunsSince(copy, here.LOCATION,
-                              LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).GetOriginalState());
+    LMUserBook::NoteArrival(copy, here.LOCATION);
     LMUserBook::RenumberLinks(copy, numbers);
     const OwnBook there(file);
     const QString present = LMUserBook::GetState(here.LOCATION);
@@ -253,8 +252,6 @@ bool BookImport::renew(const _sBook& here, const _sBook& book, const std::map<st
     // To read them takes time, and he may be writing.
     if (LMUserBook::GetState(here.LOCATION) != present)
         return false;
-    if (!former.isOnlyRead) // it's still his own, and he may go on there
-        LMUserBook::ReturnToState(copy, there.state);
     LMUserBook::ReplaceText(here.LOCATION, copy);
     if (former.isOnlyRead)
         LMUserBook::CSummaryInfo(QFileInfo(here.LOCATION).path()).SetOrigin(fingerprintOf(copy), state, book.BOOKID);
@@ -497,7 +494,7 @@ bool BookImport::isOneWork(const _sBook& there, const _sBook& here) const
 bool BookImport::hasSaid(const QString& ownBook, const QString& file)
 {
     const OwnBook there(file);
-    return there.text.isEmpty() || there.text == fingerprintOf(ownBook) || LMUserBook::FindState(ownBook, there.state);
+    return there.text.isEmpty() || there.text == fingerprintOf(ownBook) || there.isBefore(OwnBook(ownBook));
 }
 
 QString BookImport::nameOf(const _sBook& book)
@@ -590,8 +587,7 @@ void BookImport::writeNumber(const _sBook& book, std::int32_t oldNumber, const Q
         LMUserBook::CSummaryInfo header(copy);
         header.SetOrigin(fingerprintOf(header.GetDatabasePath()), LMUserBook::GetState(header.GetDatabasePath()),
                          oldNumber);
-        // What goes out from here is told from what came.
-        LMUserBook::CLMUserBookManager(header.GetDatabasePath()).Change([] { return true; });
+        LMUserBook::NoteArrival(header.GetDatabasePath());
         // Links to other books follow when all are there, unless the import dies before.
         if (book.BOOKID != oldNumber)
             LMUserBook::RenumberLinks(header.GetDatabasePath(), {{oldNumber, book.BOOKID}});

@@ -6,6 +6,8 @@
 
 #include <QDateTime>
 
+#include <algorithm>
+#include <iterator>
 #include <map>
 #include <mutex>
 
@@ -22,6 +24,13 @@ static QString markOf(const QString& file)
                               : QStringLiteral(" -");
     }
     return mark;
+}
+
+static QString writerOf(const OwnBook& book)
+{
+    const auto last =
+        std::find_if(book.runs.rbegin(), book.runs.rend(), [](const LMUserBook::Run& run) { return run.changes > 0; });
+    return last == book.runs.rend() ? QString() : last->writer();
 }
 
 QString fingerprintOf(const QString& file)
@@ -52,13 +61,14 @@ OwnBook::OwnBook(const QString& location)
     origin = header.GetOriginalState();
     isOnlyRead = !text.isEmpty() && text == header.GetOrigin();
     try {
-        state = LMUserBook::GetState(file);
+        runs = LMUserBook::GetRuns(file);
     } catch (const std::exception&) {
         // Its words may tell.
     }
-    hasHistory = !state.isEmpty();
-    if (isOnlyRead || !hasHistory)
-        state = isOnlyRead ? origin : text;
+    hasHistory = runs.size() > 1;
+    const auto last = std::ranges::find(runs, origin.section(u' ', 0, 0), &LMUserBook::Run::name);
+    if (isOnlyRead && last != runs.end())
+        runs.erase(last + 1, runs.end());
 }
 
 bool OwnBook::isPartOf(const OwnBook& later) const
@@ -70,34 +80,46 @@ bool OwnBook::isPartOf(const OwnBook& later) const
     }
 }
 
-/// The reader himself has gone on from there to here, on two computers. Of a backup, he may want back what he has taken
-/// out since.
-static bool isFormerOfOtherComputer(const OwnBook& there, const OwnBook& here)
+/// What was written there and not here.
+static std::vector<LMUserBook::Run> findNews(const OwnBook& there, const OwnBook& here)
 {
-    return there.origin != here.origin && LMUserBook::IsContinuedByUser(here.file, there.state);
+    std::vector<LMUserBook::Run> news;
+    std::ranges::copy_if(there.runs, std::back_inserter(news), [&](const LMUserBook::Run& run) {
+        return std::ranges::none_of(here.runs, [&](const LMUserBook::Run& known) {
+            return known.name == run.name && known.changes >= run.changes;
+        });
+    });
+    return news;
+}
+
+bool OwnBook::isBefore(const OwnBook& later) const
+{
+    return !runs.empty() && std::ranges::all_of(findNews(*this, later), &LMUserBook::Run::isArrival);
 }
 
 bool isKnownState(const OwnBook& there, const OwnBook& here)
 {
-    if (LMUserBook::FindState(here.file, there.state))
-        return there.isPartOf(here) || there.isOnlyRead || here.isOnlyRead || isFormerOfOtherComputer(there, here);
-    const bool isTold = (there.hasHistory && here.hasHistory) || LMUserBook::FindState(there.file, here.state);
+    // Of a backup, he may want back what he has taken out since.
+    if (there.isBefore(here))
+        return there.isPartOf(here) || there.isOnlyRead || here.isOnlyRead || there.origin != here.origin;
+    const bool isTold = (there.hasHistory && here.hasHistory) || here.isBefore(there);
     return !isTold && there.isPartOf(here);
 }
 
 bool isLaterState(const OwnBook& there, const OwnBook& here)
 {
-    if (!here.isOnlyRead)
-        return here.hasHistory && there.state != here.state && LMUserBook::IsContinuedByUser(there.file, here.state);
     if (!there.hasHistory)
-        return here.isPartOf(there);
-    // One that came there from here, or both from somebody else, was in that state before. He may go on with his own
-    // where he has it from another computer.
-    const auto sent = LMUserBook::FindState(there.file, here.origin);
-    if (!sent) // it came by way of others, of whom her own book knows nothing
-        return !there.isOnlyRead && here.isPartOf(there) && LMUserBook::HaveCommonRun(there.file, here.file);
-    return sent > LMUserBook::FindState(there.file, there.origin) ||
-           LMUserBook::IsOfOneWriter(there.file, here.origin, there.state);
+        return here.isOnlyRead && here.isPartOf(there);
+    if (!here.isBefore(there) || there.isBefore(here))
+        return false;
+    const std::vector<LMUserBook::Run> news = findNews(there, here);
+    const auto isAllOf = [&news](const QString& writer) {
+        return !writer.isEmpty() && std::ranges::all_of(news, [&](const LMUserBook::Run& run) {
+            return run.isArrival() || run.writer() == writer;
+        });
+    };
+    return std::ranges::none_of(news, &LMUserBook::Run::isArrival) || isAllOf(LMUserBook::GetSignOfUser()) ||
+           isAllOf(writerOf(here));
 }
 
 } // namespace lm

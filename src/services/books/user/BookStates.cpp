@@ -64,6 +64,11 @@ bool hasHistory(sqlite3x::sqlite3_connection& database)
 
 constexpr int lengthOfUuid = 36;
 
+QString newRun()
+{
+    return QUuid::createUuid().toString(QUuid::WithoutBraces) + GetSignOfUser();
+}
+
 } // namespace
 
 QString GetSignOfUser()
@@ -150,40 +155,35 @@ try {
     return false;
 }
 
-bool IsOfOneWriter(const QString& database, const QString& state, const QString& later)
-try {
-    const auto first = FindState(database, state), last = FindState(database, later);
-    if (!first || !last || *first > *last)
-        return false;
-    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    sqlite3_statement writers(connection, "select count(distinct substr(RUN, ?3)) = 1 and min(length(RUN)) >= ?3 "
-                                          "from HISTORY where PKID between ?1 and ?2");
-    return writers.bind_all(first->first, last->first, lengthOfUuid + 1).execute_int() != 0;
-} catch (const database_error&) {
-    return false;
-}
-
-void KeepRunsSince(const QString& database, const QString& former, const QString& state)
+QString Run::writer() const
 {
-    const auto then = FindState(former, state);
-    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::existing);
-    if (!then || !hasHistory(connection))
-        return;
-    sqlite3_statement(connection, "attach database ? as former").bind_all(former).execute();
-    sqlite3_statement(connection, "insert into main.HISTORY (RUN, CHANGES) select RUN, CHANGES from former.HISTORY "
-                                  "where PKID > ? and RUN not in (select RUN from main.HISTORY) order by PKID")
-        .bind_all(then->first)
-        .execute();
+    return name.mid(lengthOfUuid);
 }
 
-bool HaveCommonRun(const QString& database, const QString& other)
-try {
+std::vector<Run> GetRuns(const QString& database)
+{
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    sqlite3_statement(connection, "attach database ? as other").bind_all(other).execute();
-    return connection.execute_int("select exists (select RUN from HISTORY intersect select RUN from other.HISTORY)") !=
-           0;
-} catch (const database_error&) {
-    return false;
+    if (!hasHistory(connection))
+        return {{fingerprintOf(connection), 0}};
+    std::vector<Run> runs;
+    sqlite3_statement history(connection, "select RUN, CHANGES from HISTORY order by PKID");
+    for (sqlite3_cursor row = history.execute_reader(); row.read();)
+        runs.push_back({row.get_qstring(0), row.get_int(1)});
+    return runs;
+}
+
+void NoteArrival(const QString& database, const QString& former)
+{
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::existing);
+    BookHistory(connection).begin();
+    if (former.isEmpty()) {
+        sqlite3_statement(connection, "insert into HISTORY (RUN, CHANGES) values (?, -1)").bind_all(newRun()).execute();
+        return;
+    }
+    sqlite3_statement(connection, "attach database ? as former").bind_all(former).execute();
+    if (connection.execute_int("select count(*) from former.sqlite_master where name = 'HISTORY'"))
+        connection.execute("insert into main.HISTORY (RUN, CHANGES) select RUN, CHANGES from former.HISTORY "
+                           "where CHANGES < 0 and RUN not in (select RUN from main.HISTORY) order by PKID");
 }
 
 bool HasItemsOf(const QString& database, const QString& former)
@@ -228,7 +228,7 @@ void BookHistory::noteChange()
         .execute();
     if (m_database.changes() > 0)
         return;
-    m_run = QUuid::createUuid().toString(QUuid::WithoutBraces) + GetSignOfUser();
+    m_run = newRun();
     sqlite3_statement(m_database, "insert into HISTORY (RUN, CHANGES) values (?, 1)").bind_all(m_run).execute();
 }
 

@@ -6,6 +6,7 @@
 
 #include <optional>
 #include <utility>
+#include <vector>
 
 /// How a user book is told from others, and its later states from earlier ones, on whatever computer they were written.
 namespace LMUserBook
@@ -36,14 +37,21 @@ void ReturnToState(const QString& database, const QString& state);
 /// Whether a book was in that state, and since then only the present user has written in it, on whatever computer.
 bool IsContinuedByUser(const QString& database, const QString& state);
 
-/// Whether whoever had written the one state has written on until the other one, and nobody else.
-bool IsOfOneWriter(const QString& database, const QString& state, const QString& later);
+/// A part of a book's history. Its name is nowhere else: books that have it were one until then.
+struct Run {
+    QString name;
+    int changes; ///< 0 for what the book said before its changes were counted; less where it came into another library
+    bool isArrival() const { return changes < 0; }
+    QString writer() const; ///< see GetSignOfUser()
+};
 
-/// The book takes the place of a former one: those who have got that since the state will find it in this one.
-void KeepRunsSince(const QString& database, const QString& former, const QString& state);
+/// From the first to the last. Of a book that was never changed, its fingerprint alone. Throws a std::exception when it
+/// can't be read.
+std::vector<Run> GetRuns(const QString& database);
 
-/// Whether the two were once one book.
-bool HaveCommonRun(const QString& database, const QString& other);
+/// The book has come into a library: what is written here is told from what those write from whom it came. Where it
+/// takes the place of a former one, that had come before.
+void NoteArrival(const QString& database, const QString& former = {});
 
 /// Whether a book still has all items of a former state, whatever they say now.
 bool HasItemsOf(const QString& database, const QString& former);

@@ -216,6 +216,7 @@ void ReplaceText(const QString& database, const QString& other)
 
 void RenumberLinks(const QString& database, const std::map<std::int32_t, std::int32_t>& numbers)
 {
+    const QString state = GetState(database); // nobody writes in it
     CLMUserBookManager book(database);
     const bool isDone = book.Change([&] {
         return std::ranges::all_of(book.GetParentLinks(), [&](const CLMBookStructure::Child& section) {
@@ -226,6 +227,7 @@ void RenumberLinks(const QString& database, const std::map<std::int32_t, std::in
     });
     if (!isDone)
         throw lm::FileError(database, QStringLiteral("its links lead to the books of the other library"));
+    ReturnToState(database, state);
 }
 
 CLMUserBookManager::CLMUserBookManager(const QString& path)

@@ -26,6 +26,11 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include <algorithm>
+#include <map>
+#include <random>
+#include <set>
+
 using namespace LMLibrary;
 
 namespace
@@ -59,6 +64,7 @@ class LibraryImportTest : public QObject
 private slots:
     void init()
     {
+        m_libraries.clear();
         m_folder = std::make_unique<QTemporaryDir>();
         qputenv("LANTERNIST_SHARED", path("new").toUtf8());
         qputenv("LANTERNIST_DATA", path("new/data").toUtf8());
@@ -854,16 +860,6 @@ private slots:
     void ownBooksGoBackAndForth()
     {
         QFETCH(QString, steps);
-        std::map<QString, CLibrary> libraries;
-        const auto enter = [&](const QString& name) -> CLibrary& {
-            qputenv("LANTERNIST_SHARED", path(name).toUtf8());
-            qputenv("USER", name == "L" || name == "M" ? "C" : name.toUtf8());
-            if (!libraries.contains(name)) {
-                libraries[name].Open(CLMAppPaths().GetLibraryFile());
-                libraries[name].SetFilled();
-            }
-            return libraries[name];
-        };
         QString last;
         for (const QString& step : steps.split('|')) {
             last = step.section(QRegularExpression("[:<=+~!-]"), 0, 0);
@@ -896,9 +892,7 @@ private slots:
                     QVERIFY(
                         manager.SetSectionData(does == '+' ? manager.InsertSection(0, "More") : 1, what.toStdString()));
             } else {
-                const QString file = makeOwnBook(path(last + "/books/own"), what.toStdString()).GetDatabasePath();
-                QVERIFY(library.AddBook({0, lm::BookId(0xFF0010), 0, "Sermons", file, "",
-                                         library.CategoryFolder(ebcUserBooks), ebcUserBooks}));
+                write(last, what);
             }
         }
         QMap<QString, QString> texts; // by title
@@ -907,6 +901,55 @@ private slots:
         QTEST(QStringList(texts.values()).join('|'), "texts");
         for (const QString& title : texts.keys())
             QVERIFY2(title.count("imported") < 2, qPrintable(title));
+    }
+
+    /// Whoever writes on, and whichever way it goes to others.
+    void nobodyLosesWhatThreePeopleWriteInOneBook()
+    {
+        std::mt19937 random(1); // NOLINT(cert-msc51-cpp): the same each time
+        const QStringList names{"C", "A", "L", "O"};
+        const auto texts = [this](const QString& name) {
+            std::vector<std::set<QString>> all; // the words of each book
+            for (const BookPtr& book : enter(name).FindBooksByCategory(ebcUserBooks)) {
+                const QStringList words = QString::fromStdString(textOf(book->LOCATION)).split(' ');
+                all.emplace_back(words.begin(), words.end());
+            }
+            std::ranges::sort(all);
+            return all;
+        };
+        for (int round = 0; round < 6; ++round) {
+            init();
+            write("C", "Go");
+            QString steps = "C: Go";
+            for (int step = 0; step < 16; ++step) {
+                const QString name = names[int(random() % 4)], other = names[int(random() % 4)];
+                const std::vector<BookPtr> books = enter(name).FindBooksByCategory(ebcUserBooks);
+                if (name == other && !books.empty()) {
+                    const QString file = books[random() % books.size()]->LOCATION;
+                    const QString word = QString::number(step);
+                    steps += "|" + name + " writes " + word;
+                    QVERIFY(LMUserBook::CLMUserBookManager(file).SetSectionData(1, textOf(file) + " " +
+                                                                                       word.toStdString()));
+                }
+                const std::vector<std::set<QString>> there = texts(other), before = texts(name);
+                if (name == other || there.empty())
+                    continue;
+                steps += "|" + name + "<" + other;
+                const auto import = [&] {
+                    CLibrary& library = enter(name);
+                    lm::importLibrary(path(other + "/lib.db3"), library, *m_factory, {}, m_all);
+                    return texts(name);
+                };
+                const std::vector<std::set<QString>> after = import();
+                for (const auto& all : {there, before})
+                    for (const std::set<QString>& text : all)
+                        QVERIFY2(std::ranges::any_of(after,
+                                                     [&](const auto& now) { return std::ranges::includes(now, text); }),
+                                 qPrintable(steps));
+                QVERIFY2(std::ranges::adjacent_find(after) == after.end(), qPrintable(steps));
+                QVERIFY2(import() == after, qPrintable(steps));
+            }
+        }
     }
 
     /// Those of the next services are there, and not yet filled in.
@@ -1202,6 +1245,27 @@ private:
         return lm::importLibrary(found.catalogue, *m_library, *m_factory, {}, progress);
     }
 
+    /// The library of a reader; C has two others, L and M.
+    CLibrary& enter(const QString& name)
+    {
+        qputenv("LANTERNIST_SHARED", path(name).toUtf8());
+        qputenv("USER", name == "L" || name == "M" ? "C" : name.toUtf8());
+        if (!m_libraries.contains(name)) {
+            m_libraries[name].Open(CLMAppPaths().GetLibraryFile());
+            m_libraries[name].SetFilled();
+        }
+        return m_libraries[name];
+    }
+
+    /// His own "Sermons".
+    void write(const QString& name, const QString& text)
+    {
+        CLibrary& library = enter(name);
+        const QString file = makeOwnBook(path(name + "/books/own"), text.toStdString()).GetDatabasePath();
+        QVERIFY(library.AddBook(
+            {0, lm::BookId(0xFF0010), 0, "Sermons", file, "", library.CategoryFolder(ebcUserBooks), ebcUserBooks}));
+    }
+
     static LMUserBook::CSummaryInfo makeOwnBook(const QString& folder, const std::string& text)
     {
         LMUserBook::CSummaryInfo header(folder);
@@ -1225,6 +1289,7 @@ private:
     std::unique_ptr<QTemporaryDir> m_folder;
     std::unique_ptr<CLMBookFactory> m_factory;
     std::unique_ptr<CLibrary> m_library;
+    std::map<QString, CLibrary> m_libraries; ///< of several readers
 };
 
 QTEST_GUILESS_MAIN(LibraryImportTest)
