@@ -354,7 +354,11 @@ QStringList openCatalogue(LMLibrary::CLibrary& library, const CLMBookFactory& fa
 {
     const QString file = paths.GetLibraryFile();
     putBackDeletedFile(file); // while it was open, perhaps with all books
-    QStringList problems{keepUntilRead(tellReplaced(file))};
+    QString replaced = tellReplaced(file);
+    if (!replaced.isEmpty())
+        replaced += u' ' + QObject::tr("For what is missing here now, choose \"Import Books\" under \"Library\", and "
+                                       "that file.");
+    QStringList problems{keepUntilRead(replaced)};
     const bool isLost = isCatalogueGone(paths) && !isLibraryAway(paths);
     const bool isWanted = waitForLibrary(paths);
     // What is made in a catalogue that nobody keeps would be gone at the next start.

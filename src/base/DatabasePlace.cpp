@@ -176,7 +176,7 @@ void watch(const QString& path)
 void lm::keepInOneFile(sqlite3x::sqlite3_connection& database)
 {
     const QString path = QString::fromUtf8(sqlite3_db_filename(database.handle(), "main"));
-    {
+    if (!path.isEmpty()) {
         const std::lock_guard lock(openedLock);
         opened[withoutLinks(path)] = numberOf(QFile::encodeName(path));
     }

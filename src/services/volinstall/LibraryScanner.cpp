@@ -171,8 +171,8 @@ void CLMLibraryScanner::RestoreHeaders()
     for (const LMLibrary::BookPtr& book : m_library.FindBooksByCategory(ebcUserBooks)) {
         const LMUserBook::CSummaryInfo header(QFileInfo(book->LOCATION).path());
         try {
-            lm::putBackDeletedFile(book->LOCATION,
-                                   m_folders.front()); // while somebody had it open, as with its whole folder
+            // While somebody had it open, as with its whole folder.
+            lm::putBackDeletedFile(book->LOCATION, m_folders.front());
             if (QFile::exists(book->LOCATION) && header.IsLost())
                 LMUserBook::RestoreHeader(header, book->BOOKID, book->TITLE);
         } catch (const std::exception& error) {

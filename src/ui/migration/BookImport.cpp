@@ -323,27 +323,25 @@ bool BookImport::isTaken(const _sBook& book) const
     return known && isNumberedByLot(book) && (isUsed() || known->TITLE != book.TITLE);
 }
 
-bool BookImport::isUnwanted(_sBook book)
+BookPtr BookImport::findRemoved(_sBook book)
 {
     // Of an own book, the number that it has here may differ from one import to the next; its folder lies there
     // still. What was written in the other library since then is new to him.
-    const auto isRemovedCopy = [&](const QString& folder) {
+    const bool isOwn = book.CATEGORY == ebcUserBooks && !m_isAskedFor;
+    for (const QString& folder : isOwn ? findOwnBooks(m_paths.GetBooksFolder()) : QStringList()) {
         const LMUserBook::CSummaryInfo header(folder);
         const BookPtr removed =
             header.GetOriginalNumber() == book.BOOKID ? m_library.FindUnwantedBook(header.GetBookId()) : nullptr;
         if (!removed || removed->BOOKID != header.GetBookId() || nameOf(*removed) != nameOf(book))
-            return false;
-        _sBook copy = *removed;
-        copy.LOCATION = header.GetDatabasePath();
-        return comparison(book, find(book.LOCATION))(copy);
-    };
-    if (book.CATEGORY == ebcUserBooks && !m_isAskedFor &&
-        std::ranges::any_of(findOwnBooks(m_paths.GetBooksFolder()), isRemovedCopy))
-        return true;
+            continue;
+        removed->LOCATION = header.GetDatabasePath();
+        if (comparison(book, find(book.LOCATION))(*removed))
+            return removed;
+    }
     if (isTaken(book))
         book.BOOKID = BookId(newNumber(book));
     const BookPtr removed = findUnwanted(book);
-    return removed && (!isNumberedByLot(book) || nameOf(*removed) == nameOf(book));
+    return removed && (!isNumberedByLot(book) || nameOf(*removed) == nameOf(book)) ? removed : nullptr;
 }
 
 std::int32_t BookImport::newNumber(const _sBook& book)
@@ -534,7 +532,8 @@ QString BookImport::bring(const _sBook& book, std::int32_t oldNumber, const Goes
         throw FileError(location, tr("there is no such file any longer"));
     // Books that the reader keeps in places of his own stay there, and those that came with the system.
     const uint owner = QFileInfo(file).ownerId();
-    const bool isHere = file == location && !file.startsWith(m_dataFolder + u'/') && (owner == getuid() || !owner);
+    const bool isThere = file.startsWith(m_dataFolder + u'/') && !isInBooksFolder(book); // a catalogue of ours was kept
+    const bool isHere = file == location && !isThere && (owner == getuid() || !owner);
     if (former.isEmpty() && isHere && book.BOOKID == oldNumber) {
         check(file);
         return file;

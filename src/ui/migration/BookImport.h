@@ -61,8 +61,8 @@ public:
     /// may only be away today.
     bool isTaken(const _sBook& book) const;
 
-    /// The reader has removed it here, and it would come back with each import.
-    bool isUnwanted(_sBook book);
+    /// What the reader has removed here, and would have again with each import; null for a book that may come.
+    BookPtr findRemoved(_sBook book);
 
     /// For a book whose own number is taken: the next one that neither library has, since links still have to be told
     /// apart. It is the same each time, as notes may have come before their book.

@@ -89,7 +89,7 @@ EarlierData findEarlierData(const QString& path, const CLMAppPaths& ours, QStrin
         }
     } else if (place.fileName() == QFileInfo(ours.GetUserArchiveFile()).fileName()) {
         found.archive = path;
-    } else if (place.fileName() == QFileInfo(ours.GetLibraryFile()).fileName()) {
+    } else if (place.fileName().startsWith(QFileInfo(ours.GetLibraryFile()).fileName())) { // or one that was kept
         found.catalogue = path;
     } else if (const QString reason = checkUserDataBackup(path); reason.isEmpty()) {
         found.userData = path;

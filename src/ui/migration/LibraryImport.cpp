@@ -141,7 +141,7 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
     std::vector<std::pair<_sBook, _sBook>> renewed, present; // the books here, and there
     std::vector<std::pair<std::int32_t, QString>> came;      // by their numbers here
     std::vector<QString> missing, newer;
-    QStringList unwanted;
+    QStringList unwanted, older;
     const auto fail = [&part](const QString& title, const std::exception& error) {
         part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
     };
@@ -175,15 +175,17 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                 renewed.emplace_back(*earlier, *books[i]);
                 continue;
             }
-            if (!same && import.isUnwanted(*books[i])) {
-                unwanted += books[i]->TITLE;
+            if (const BookPtr removed = same ? nullptr : import.findRemoved(*books[i])) {
+                const QString& place = books[i]->LOCATION;
+                const bool isAddress = place.contains(QStringLiteral("://"));
+                unwanted += isAddress ? QStringLiteral("%1 (%2)").arg(removed->TITLE, place) : removed->TITLE;
                 continue;
             }
             const _sBook here = same ? *same : import.add(*books[i], goesOn);
             part.numbers[books[i]->BOOKID] = here.BOOKID;
             const bool isOlder = same && same->BOOKID != books[i]->BOOKID && isSameBook(same->BOOKID, books[i]->BOOKID);
             if (isOlder)
-                part.problems.push_back(tr("%1: you have a newer edition.").arg(books[i]->TITLE));
+                older += books[i]->TITLE;
             else if (const QString file = same ? import.findNewer(*same, *books[i]) : QString(); !file.isEmpty())
                 newer.push_back(tr("%1: %2 (in your library: %3)").arg(same->TITLE, file, same->LOCATION));
             else if (same)
@@ -202,6 +204,9 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             }
         }
     }
+    older.removeDuplicates(); // there may be several editions
+    for (const QString& title : older)
+        part.problems.push_back(tr("%1: you have a newer edition.").arg(title));
     if (!missing.empty()) {
         part.problems.push_back(tr("Books whose files are no longer there: %1. If you have the files elsewhere, copy "
                                    "them into your books folder, %2, and choose \"Re-scan library folder\" in the menu "
@@ -210,9 +215,10 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
         part.problems.insert(part.problems.end(), missing.begin(), missing.end());
     }
     if (!unwanted.isEmpty())
-        part.problems.push_back(tr("Books that you have removed stay away: %1. To have them again, choose \"Re-scan "
-                                   "library folder\" in the menu of \"Bibles\", or open their files.")
-                                    .arg(unwanted.join(QStringLiteral("; "))));
+        part.problems.push_back(
+            tr("Books that you have removed stay away: %1. To have them again, choose \"Re-scan "
+               "library folder\" in the menu of \"Bibles\", open their files, or add their addresses.")
+                .arg(unwanted.join(QStringLiteral("; "))));
     if (!newer.empty()) {
         part.problems.push_back(tr("Newer editions of books that you have in places of your own, which stay as they "
                                    "are: %1. To read the newer ones, put their files in the place of yours and choose "

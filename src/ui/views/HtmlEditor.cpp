@@ -340,7 +340,7 @@ void HtmlEditor::followStoring()
 
 QString HtmlEditor::describeProblem() const
 {
-    const QString& reason = m_editing->GetProblem();
+    const QString reason = m_editing->GetProblem();
     if (!reason.isEmpty())
         return tr("What you write here isn't stored yet.") + u' ' + reason;
     return IsEditable() && m_editing->IsOn(QStringLiteral("replaced"))
@@ -564,7 +564,7 @@ bool canLeaveWaitingTexts(QWidget* window)
         QStringList places;
         QString problem;
         for (const WrittenTextPtr& text : WrittenText::GetWaiting()) {
-            if (text->Store() || text->IsInPlace())
+            if (text->Store())
                 continue;
             places += text->GetTitle();
             problem = text->GetProblem();

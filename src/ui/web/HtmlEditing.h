@@ -87,7 +87,7 @@ public:
     /// Grows with each key and command of his, also with those that only lead elsewhere in the text.
     quint64 GetStep() const { return m_typed; }
     /// Why it couldn't be stored last.
-    const QString& GetProblem() const { return m_shown->GetProblem(); }
+    QString GetProblem() const { return m_shown->GetProblem(); }
 
 signals:
     void stateChanged();

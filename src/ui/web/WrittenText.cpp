@@ -381,7 +381,7 @@ bool WrittenText::Store()
     m_copy = makeCopy(false, false);
     keep(*m_copy, m_place);
     takeAnswer();
-    return !m_isModified;
+    return !m_isModified || IsInPlace();
 }
 
 void WrittenText::takeAnswer()

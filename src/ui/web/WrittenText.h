@@ -84,12 +84,10 @@ public:
 
     /// Whether something isn't stored yet, or only while the reader wrote.
     bool IsModified() const { return m_isModified; }
-    /// False when it failed.
+    /// False when something would be lost.
     bool Store();
-    /// Nothing would be lost, also where it couldn't be finished.
-    bool IsInPlace() const { return GetHtml() == m_known; }
     /// Why it couldn't be stored last; empty when it could.
-    const QString& GetProblem() const { return m_problem; }
+    QString GetProblem() const { return m_problem.isEmpty() || IsInPlace() ? QString() : m_problem; }
 
 signals:
     /// It has been stored, or can't be; or somebody else has changed it.
@@ -104,6 +102,8 @@ private:
         QString problem{};
         bool isJoined = false;
     };
+    /// It was stored while he wrote, and only couldn't be finished.
+    bool IsInPlace() const { return GetHtml() == m_known; }
     std::shared_ptr<Copy> makeCopy(bool isWriting, bool isLate) const;
     static void keep(Copy& copy, const Place& place);
     void keepFormer(const QString& html);

@@ -987,7 +987,7 @@ private slots:
         QVERIFY(QDir().mkpath(path(place)) && QDir().rename(path("books/Diary"), path(place + "/Diary")));
         NoProgress progress;
         CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress);
-        const QString now = m_library->FindBook("Diary")->LOCATION;
+        const QString now = m_library->FindBooksByCategory(ebcUserBooks).front()->LOCATION;
         QCOMPARE(now, path(found + "/KD4.udf"));
         QCOMPARE(LMUserBook::GetFingerprint(now), LMUserBook::GetFingerprint(path(place + "/Diary/KD4.udf")));
     }

@@ -149,6 +149,23 @@ private slots:
         QCOMPARE(m_library->FindBook(4714)->PARENTID, folder->PKID);
     }
 
+    /// Another program had replaced it.
+    void aCatalogueThatWasKeptBringsWhatIsMissing()
+    {
+        import();
+        makeOwnBook(CLMAppPaths().GetBooksFolder() + "/own", "Sunday");
+        const QString file = CLMAppPaths().GetLibraryFile(), kept = file + ".replaced-20261231-115911";
+        m_library->Close();
+        QVERIFY(QFile::rename(file, kept));
+        m_library->Open(file);
+        const QStringList files = QDir(CLMAppPaths().GetBooksFolder()).entryList();
+        QString problem;
+        const QString catalogue = lm::findEarlierData(kept, CLMAppPaths(), problem).catalogue;
+        const lm::ImportPart part = lm::importLibrary(catalogue, *m_library, *m_factory, {}, m_all);
+        QCOMPARE(part.came, (std::vector<QString>{"The one I love", "Feed", "Sermons"}));
+        QCOMPARE(QDir(CLMAppPaths().GetBooksFolder()).entryList(), files);
+    }
+
     void booksOfAWindowsDiskAreFound()
     {
         sqlite3x::sqlite3_connection(path("disk/shared/lib.db3"))
@@ -188,7 +205,7 @@ private slots:
         QCOMPARE(part.came, std::vector<QString>{"Feed"});
         QCOMPARE(part.numbers.at(4711), newer);
         QCOMPARE(part.known, 0);
-        QCOMPARE(part.problems.front(), "The one I love: you have a newer edition.");
+        QCOMPARE(part.problems[1], "The one I love: you have a newer edition.");
     }
 
     void aNewerEditionTakesThePlaceOfTheOlderOne()
@@ -1073,7 +1090,9 @@ private slots:
         for (int time = 0; time < 2; ++time) {
             const lm::ImportPart part = import();
             QCOMPARE(part.came, std::vector<QString>());
-            QVERIFY2(part.problems.back().contains("The one I love; Feed; Sermons"), qPrintable(part.problems.back()));
+            QVERIFY2(
+                part.problems.back().contains("The one I love; Feed (https://example.org/feed); " + importedSermons()),
+                qPrintable(part.problems.back()));
             QCOMPARE(m_library->GetBooks().size(), 1u);
         }
         // What was written there since then is new to him.

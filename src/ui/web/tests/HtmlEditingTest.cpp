@@ -1451,6 +1451,13 @@ void HtmlEditingTest::whatCouldntBeStoredIsTriedAgain()
     QVERIFY(m_editing->Store());
     QCOMPARE(disk->stored, "God so loved");
     QCOMPARE(disk->known, "God so");
+    // What was stored while he wrote isn't lost.
+    QTest::keyClicks(m_view->focusProxy(), " us");
+    QTRY_COMPARE(disk->stored, "God so loved us");
+    disk->problem = "full";
+    QVERIFY(m_editing->IsModified() && m_editing->Store());
+    QCOMPARE(m_editing->GetProblem(), "");
+    disk->problem.clear();
 }
 
 /// Each page shows what is written in the other, and their letters come in the order in which they were typed.
