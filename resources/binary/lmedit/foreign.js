@@ -61,6 +61,25 @@ function keepColourOfButton(element) {
     element.style.removeProperty("color");
 }
 
+/** As a size of all that stands in it, the engine would give it to the headings, too, as soon as he writes on. */
+function keepSizeOfHeadings(element) {
+    const size = element.style.fontSize;
+    const headings = "h1, h2, h3, h4, h5, h6";
+    if (!size || !isBlock(element) || !element.querySelector(headings))
+        return;
+    element.style.removeProperty("font-size");
+    for (let part of [...element.childNodes]) {
+        if (part.data?.trim()) {
+            const words = document.createElement("span");
+            part.replaceWith(words);
+            words.append(part);
+            part = words;
+        }
+        if (part.style && !part.matches(headings))
+            part.style.fontSize ||= size;
+    }
+}
+
 function getTexts(page) {
     const texts = [];
     for (const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT); walker.nextNode();)
@@ -481,6 +500,7 @@ function cleanHtml(html) {
         for (const attribute of [...element.attributes])
             if (!isHarmless(attribute))
                 element.removeAttribute(attribute.name);
+        keepSizeOfHeadings(element);
         if (element.matches("[color], [style*=color]")) {
             dropPaleColour(element);
             dropBlack(element);

@@ -46,7 +46,7 @@ function linesToHtml(text) {
     const element = place.closest ? place : place.parentNode;
     const around = element.closest("p, li");
     const isCell = lines.length > 1 && element.closest("p, li, div, td, th")?.matches("td, th");
-    const isWhole = lines.length > 1 && isBlockSelected();
+    const isWhole = lines.length > 1 && (isBlockSelected() || isInEmptiedHeading());
     const isItem = lines.length > 1 && around?.nodeName === "LI" && !areMany && !isWhole;
     if (!areMany && !isForLines && !isItem && !isCell && !isWhole && !text.includes("\t") && findReferences(text).next().done)
         return "";
@@ -205,6 +205,12 @@ function isBlockSelected() {
         && (endsWithLine("forward") || endsWithLine("backward"));
 }
 
+/** Its look stays there, and isn't meant for paragraphs. */
+function isInEmptiedHeading() {
+    const line = getParagraph(document.getSelection().focusNode);
+    return /^H[1-6]$/.test(line.nodeName) && !line.textContent.trim() && !line.querySelector("img");
+}
+
 /** The engine would put paragraphs into the list or heading whose place they take. */
 function clearBlock() {
     const change = name => {
@@ -213,7 +219,8 @@ function clearBlock() {
         if (lineBreak)
             passedBreaks.add(lineBreak);
     };
-    change("delete");
+    if (getSelectionRange())
+        change("delete");
     const mostLists = 10;
     for (let i = 0; i < mostLists && getParagraph(document.getSelection().focusNode).closest("li"); ++i)
         change("outdent");
@@ -333,9 +340,9 @@ function insertHtml(html, isPasted = false) {
         return;
     takeWordsOfCells(text);
     openLastLine(text);
-    if ([...text.children].some(isBlock) && isBlockSelected())
-        clearBlock();
     const paragraphs = [...text.children].filter(isBlock);
+    if (paragraphs.length > 0 && (isBlockSelected() || isInEmptiedHeading()))
+        clearBlock();
     setAside(paragraphs[0]?.nextSibling, node => node === paragraphs.at(-1), "div");
     let start = page.body;
     while (isBlock(start.firstChild) && start.firstChild.nodeName !== "TABLE") // its rows can't be parted from it

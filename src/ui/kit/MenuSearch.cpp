@@ -29,17 +29,24 @@ bool isStep(const QKeyEvent& key)
     return key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown; // the arrows stand between them
 }
 
+/// Some letters are typed with AltGr.
 bool isSign(const QKeyEvent& key)
 {
     return key.text().size() == 1 && key.text().front().isPrint() &&
-           !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+           !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+}
+
+/// No keyboard has a key for the apostrophe of printed books.
+QString asTyped(const QString& name)
+{
+    return FoldDiacritics(name).replace(u'\u2019', u'\'');
 }
 
 } // namespace
 
 bool hasWord(const QString& name, const QString& start)
 {
-    const QString letters = FoldDiacritics(name), wanted = FoldDiacritics(start);
+    const QString letters = asTyped(name), wanted = asTyped(start);
     for (qsizetype at = 0; (at = letters.indexOf(wanted, at, Qt::CaseInsensitive)) >= 0; ++at)
         if (at == 0 || !letters[at - 1].isLetterOrNumber())
             return true;
@@ -212,23 +219,25 @@ QModelIndex ListSearch::findNumber(const QModelIndex& current)
 {
     if (m_typed.isEmpty() || !m_typed.back().isDigit())
         return {};
-    const auto isNumberOver = [](const QModelIndex& row) {
-        const QString name = row.data().toString();
-        return name.size() == m_typed.size() || !name[m_typed.size()].isDigit();
-    };
+    const QString typed = asTyped(m_typed);
     // Beside the current row, or beside what it belongs to. "2" means "2" rather than "2 verses", but never "20".
-    for (const Qt::MatchFlag match : {Qt::MatchFixedString, Qt::MatchStartsWith})
+    for (const bool isWhole : {true, false})
         for (QModelIndex row = current; row.isValid(); row = row.parent()) {
-            const QModelIndexList rows = row.model()->match(row, Qt::DisplayRole, m_typed, -1, match | Qt::MatchWrap);
-            if (const auto found = std::ranges::find_if(rows, isNumberOver); found != rows.end())
-                return *found;
+            const int rows = row.model()->rowCount(row.parent());
+            for (int step = 0; step < rows; ++step) {
+                const QModelIndex other = row.siblingAtRow((row.row() + step) % rows);
+                const QString name = asTyped(other.data().toString());
+                const bool isNumberOver = name.size() == typed.size() || (!isWhole && !name[typed.size()].isDigit());
+                if (name.startsWith(typed, Qt::CaseInsensitive) && isNumberOver)
+                    return other;
+            }
         }
     return {};
 }
 
 bool ListSearch::isMeant(const QString& name)
 {
-    return FoldDiacritics(name).startsWith(FoldDiacritics(m_typed), Qt::CaseInsensitive);
+    return asTyped(name).startsWith(asTyped(m_typed), Qt::CaseInsensitive);
 }
 
 QModelIndex ListSearch::findAccented(const QModelIndex& current, bool isOpen)

@@ -316,6 +316,18 @@ private slots:
         QCOMPARE(list.currentRow(), 2); // a name that begins so goes first
     }
 
+    void namesAreFoundByTheLettersOfOnesKeyboard()
+    {
+        QListWidget list;
+        list.addItems({"Usage", "L’œuvre 1", "L’œuvre 2"});
+        lm::ListSearch search;
+        list.installEventFilter(&search);
+        QTest::keyClicks(&list, "l'");
+        QTest::sendKeyEvent(QTest::Click, &list, Qt::Key_O, "œ", Qt::GroupSwitchModifier);
+        QTest::keyClicks(&list, "uvre 2");
+        QCOMPARE(list.currentRow(), 2);
+    }
+
     void lettersBelongTogetherByTheTimeOfTheirKeys()
     {
         QListWidget list;

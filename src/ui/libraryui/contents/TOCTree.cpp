@@ -2,6 +2,7 @@
 
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
+#include "kit/MenuSearch.h"
 #include "locations/ReferenceGrammar.h"
 #include "locations/Versification.h"
 #include "userdata/AnnotationStore.h"
@@ -11,6 +12,7 @@
 #include <QTreeWidgetItemIterator>
 
 #include <algorithm>
+#include <vector>
 
 using lm::TreeIcon;
 
@@ -73,13 +75,33 @@ void CLMTOCTree::keyboardSearch(const QString& typed)
         m_place.clear();
     m_place += typed;
     m_sinceSign.start();
-    if (m_translation.empty() || !m_structure || !m_place.contains(place))
-        return lm::Tree::keyboardSearch(typed);
+    if (m_translation.empty() || !m_structure || !m_place.contains(place)) {
+        lm::Tree::keyboardSearch(typed);
+        const bool isFound = currentItem() && lm::ListSearch::isMeant(currentItem()->text(0));
+        if (const std::int32_t key = isFound || lm::ListSearch::isRepeated() ? 0 : FindClosed())
+            setCurrentItem(FindItemForKey(key));
+        return;
+    }
     if (!typed.back().isDigit())
         return; // the verse follows
     const BCVRange verses = lm::readTypedPlace(m_place, *LM::services().m_bookMap, m_translation);
     const auto key = verses.IsEmpty() ? std::nullopt : m_structure->FindKey(CLMBookReference(verses.start), true);
     setCurrentItem(key ? FindItemForKey(*key) : nullptr); // Return leads to no other place
+}
+
+std::int32_t CLMTOCTree::FindClosed() const
+{
+    constexpr std::size_t most = 500; // each is read from the book
+    std::vector<std::int32_t> branches{0};
+    for (std::size_t i = 0; m_structure && i < std::min(branches.size(), most); ++i) {
+        for (const CLMBookStructure::Child& child : m_structure->GetChildKeys(branches[i])) {
+            if (lm::ListSearch::isMeant(child.title))
+                return child.key;
+            if (m_structure->HasKey(child.key))
+                branches.push_back(child.key);
+        }
+    }
+    return 0;
 }
 
 void CLMTOCTree::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)

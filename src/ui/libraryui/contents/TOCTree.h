@@ -59,6 +59,8 @@ protected:
 private:
     void FillChildren(QTreeWidgetItem* item);
     QTreeWidgetItem* MakeItem(std::int32_t key, const QString& title) const;
+    /// What begins with the typed letters and may lie in branches that nobody has opened; 0 when nothing does.
+    std::int32_t FindClosed() const;
     QTreeWidgetItem* FindBelow(QTreeWidgetItem* item, std::int32_t key);
     QList<QTreeWidgetItem*> MakeChildren(std::int32_t key) const;
     lm::TreeIcon GetSectionIcon(std::int32_t key) const;

@@ -1,6 +1,7 @@
 #include "libraryui/contents/TOCTree.h"
 
 #include "SmallBook.h"
+#include "kit/MenuSearch.h"
 #include "shell/tests/SharedServices.h"
 #include "userdata/AnnotationStore.h"
 
@@ -19,6 +20,15 @@ struct GermanStructure : CLMBookStructure {
         const std::vector<Child> levels[] = {{{1, "2. Könige"}},
                                              {{2, "2. Könige 5"}},
                                              {{3, "2 Kings 5:1"}, {4, "2 Kings 15:1"}, {5, "Healed, 2 Kings 5:14"}}};
+        return levels[key];
+    }
+    bool HasKey(std::int32_t key) const override { return key < 3; }
+};
+
+struct Dictionary : CLMBookStructure {
+    std::vector<Child> GetChildKeys(std::int32_t key) const override
+    {
+        const std::vector<Child> levels[] = {{{1, "A"}, {2, "P"}}, {{3, "Abel"}}, {{4, "Paarai"}, {5, "Prodigal Son"}}};
         return levels[key];
     }
     bool HasKey(std::int32_t key) const override { return key < 3; }
@@ -56,6 +66,19 @@ private slots:
         QCOMPARE(chosen.size(), 0);
         // Only the levels on the way are read.
         QVERIFY(structure->questions <= 4);
+    }
+
+    void lettersFindTopicsInClosedBranches()
+    {
+        CLMTOCTree tree;
+        lm::ListSearch search;
+        tree.installEventFilter(&search);
+        tree.LoadBook("Topics", std::make_shared<Dictionary>());
+        tree.show();
+        QTest::keyClicks(&tree, "pro");
+        QCOMPARE(CLMTOCTree::KeyOf(tree.currentItem()), 5);
+        QTest::keyClicks(&tree, "xy");
+        QCOMPARE(CLMTOCTree::KeyOf(tree.currentItem()), 5);
     }
 
     void versesAreCalledAsTheirChapterIs()

@@ -89,6 +89,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
     };
     row("looks", "<h2 align='center'><font face='Arial' color='#ff0000'>A</font></h2>",
         "<h2 align=\"center\"><font face=\"Arial\" color=\"#ff0000\">A</font></h2>");
+    row("the size of a text with headings", "<div style='font-size: 14px'><h2>A</h2><p>B</p></div>",
+        "<div><h2>A</h2><p style=\"font-size: 14px;\">B</p></div>");
     row("rules of a word processor",
         "<html><head><style>p.x { color: red }</style></head><body><p class=x style='margin: 0px'>A<o:p></o:p></p>",
         "<p style=\"color: red; margin: 0px;\">A</p>");
@@ -1107,6 +1109,9 @@ void PastingTest::pastedLinesAreOfTheirOwnKind_data()
                                            << "setBaseAndExtent(document.querySelector('h2').firstChild, 0, "
                                               "document.querySelector('p'), 0)"
                                            << lines << lines + "<p>two</p>";
+    const QString emptied = "<h2><br></h2><p>two</p>", inHeading = "collapse(document.querySelector('h2'), 0)";
+    QTest::newRow("in an emptied heading") << emptied << inHeading << lines << lines + "<p>two</p>";
+    QTest::newRow("plain, in an emptied heading") << emptied << inHeading << "" << lines + "<p>two</p>";
     QTest::newRow("plain, in a list") << list << "collapse(document.querySelector('li').firstChild, 3)"
                                       << ""
                                       << "<ol><li>one</li><li>new</li><li>text</li><li>two</li></ol><p>three</p>";
