@@ -52,7 +52,7 @@ function linkTypedReference(lineEnd = "") {
     const typed = getLineBeside(node, caret, -1);
     const behindCaret = node.data.slice(caret) + (node.nextSibling?.data?.[0] ?? "");
     const rest = /\d$/.test(typed) && behindCaret.match(restOfReference)?.[0];
-    const text = lineEnd ? typed.replace(/\s?[,:]\s*$/, "") + lineEnd : typed.replace(wordBehindChapter, " ") + (rest || "");
+    const text = lineEnd ? typed.replace(/\s?[,:–-]\s*$/, "") + lineEnd : typed.replace(wordBehindChapter, " ") + (rest || "");
     const found = finishedVerse.test(text) && external.LinkReferenceAtCaret(text);
     const start = found?.isVerse && getPlaceBefore(node, caret, typed.length - found.start);
     if (!start || start[0].parentElement.closest("a[href]"))
@@ -82,8 +82,8 @@ function linkTypedReference(lineEnd = "") {
 /** "Song of Solomon 2:1" and what finishes it, with one letter more: a line that begins with "1. John" may be a list's. */
 const writtenVerse = /(^|[^])([1-5]\.?\s?)?\p{Lu}\p{L}*\.?(\s((of|the|de|los)\s)*\p{Lu}\p{L}*\.?){0,3}\s?\d[\d\s:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]\s?$/u;
 
-/** The second one of "Ps 23; 24:1". */
-const nextVerse = /^;\s\d+[:.,]\d[\d:.,–-]*\p{L}{0,2}[^\p{L}\p{N}]$/u;
+/** The second one of "Ps 23; 24:1" and of "Gal 2,16.20". */
+const nextVerse = /^(;\s\d+[:.,]\d[\d:.,–-]*|\.\d+([–-]\d+)?)\p{L}{0,2}[^\p{L}\p{N}]$/u;
 
 /** What stands there belongs to the address, such as "ROM.8.28". */
 const webAddress = /(:\/\/|\bwww\.|\.[a-z]{2,}\/)\S+/g;
@@ -96,7 +96,8 @@ const mostPastedNames = 100; // and these take longer
 /** What in that text looks like a reference and is one. */
 function* findReferences(text) {
     const behindNumber = /(?<=\d\p{L}{0,2})(?!\s?:\s?\d)[^\p{L}\p{N}]/gu;
-    const line = `${text}\n`.replace(webAddress, hide).replace(/(?<=\d)[,:](?=\s\p{L})/gu, ";"); // no verse follows
+    const line = `${text}\n`.replace(webAddress, hide)
+        .replace(/(?<=\d)([,:](?=\s\p{L})|[–-](?=\n))/gu, ";"); // no verse follows
     let start = 0;
     let reference = ""; // the last one, up to there
     const lastMoment = performance.now() + longestLinking;
@@ -221,39 +222,55 @@ function isPartOf(link, { startContainer, startOffset, endContainer, endOffset }
     return words.toString() === link.textContent && chosen.toString() !== link.textContent;
 }
 
+const isPassageLink = "a[href^='lm://bcv/']";
+
+/** Whether its words tell where it leads, maybe with those before it, as in "Ps 23; 24:1". */
+function isWritten(link) {
+    const text = link.textContent;
+    return ["", getLineBeside(link.firstChild, 0, -1)].some(before => {
+        const found = external.LinkReferenceAtCaret(`${before}${text} `);
+        return found?.start === before.length && found.end === before.length + text.length;
+    });
+}
+
+/** The last of those that lead elsewhere when this one changes, such as the second one of "Ps 23; 24:1". */
+function getLastThatFollows(link) {
+    const next = /^(\.|;\s)$/.test(link.nextSibling?.data) && link.nextSibling.nextSibling;
+    return next?.matches?.(isPassageLink) && /^\d/.test(next.textContent) ? getLastThatFollows(next) : link;
+}
+
 /** Words that tell where their link leads are plain text again before they change, and a link once more when finished. */
 function releaseReference(event) {
     const [target] = /^(insert(Text|From|Paragraph|LineBreak)|delete)/.test(event.inputType) ? event.getTargetRanges() : [];
     if (!target)
         return;
     const { startContainer: start, startOffset, endContainer: end, endOffset, collapsed } = target;
-    const isLink = "a[href^='lm://bcv/']";
-    const getLink = node => node.parentElement?.closest(isLink);
+    const getLink = node => node.parentElement?.closest(isPassageLink);
     const joins = collapsed && start.nodeType === Node.TEXT_NODE && /^[\p{L}\p{N}:.,–-]/u.test(event.data ?? "");
     let link = null;
     if (getLink(start) && (joins || startOffset < start.length && (startOffset > 0 || !collapsed)))
         link = getLink(start);
     else if (getLink(end) && !collapsed && endOffset > 0)
         link = getLink(end);
-    else if (event.data === ":" && /^\s$/.test(start.data?.slice(0, startOffset)) && start.previousSibling?.matches?.(isLink))
+    else if (event.data === ":" && /^\s$/.test(start.data?.slice(0, startOffset)) && start.previousSibling?.matches?.(isPassageLink))
         link = start.previousSibling; // "Romans 8 : 28"
     else if (joins)
         link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
-            .find(node => node && node.matches?.(isLink));
+            .find(node => node && node.matches?.(isPassageLink));
     if (link && isPartOf(link, target)) // it goes, or comes back, as a whole
         return;
-    const text = link?.textContent;
-    const found = text && external.LinkReferenceAtCaret(text + " ");
-    if (!found || found.start > 0 || found.end < text.length)
+    if (!link || !isWritten(link))
         return;
+    const text = link.textContent;
     const selection = document.getSelection();
     const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
     const words = link.firstChild;
-    selection.selectAllChildren(link);
+    const last = getLastThatFollows(link);
+    selection.setBaseAndExtent(link, 0, last, last.childNodes.length);
+    linkedReferences.set(selection.toString(), 0);
     document.execCommand("unlink");
     joinNextStep();
     selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
-    linkedReferences.set(text, 0);
     placesInLinks.set(link, focusNode === words ? focusOffset : focusNode === words.nextSibling ? text.length : 0);
     releasedReference = text;
     changedWords.selectNodeContents(words);

@@ -26,11 +26,12 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
     return isReference && map.ResolveRange(ranges->front()) ? ranges->front() : BCVRange();
 }
 
-/// Where the last one of "Ps 23; 24:1" begins, whose book only the first one names.
+/// Where the last one of "Ps 23; 24:1" begins, whose book only the first one names, or of "Gal 2,16.20".
 std::optional<std::pair<int, BCVRange>> findNext(const QString& text, const CLMBookMap& map,
                                                  const std::string& translation)
 {
-    static const QRegularExpression last("\\pL.*\\d.*;\\s*(\\d+[:.,]\\d[\\d:.,\u2013-]*[a-f]{0,2})$");
+    static const QRegularExpression last("(?|\\p{Lu}.*\\d[:,]\\s?\\d[^:;,]*\\.(\\d+(?:[\u2013-]\\d+)?[a-f]{0,2})|"
+                                         "\\pL.*\\d.*;\\s*(\\d+[:.,]\\d[\\d:.,\u2013-]*[a-f]{0,2}))$");
     const QRegularExpressionMatch found = last.match(text);
     auto ranges = found.hasMatch() ? readReferences(text, map, translation) : std::nullopt;
     if (!ranges || ranges->size() < 2 || !map.ResolveRange(ranges->back()))

@@ -47,6 +47,11 @@ private slots:
         row("1. Rom 8:28 ", "Rom 8:28"); // the first of a list
         row("see Ps 23; 24:1 ", "24:1");
         row("John 3:16; 4:2; 5:1-3 ", "5:1-3");
+        row("Gal 2,16.20 ", "20");
+        row("see Rom 3,21-26.28f. ", "28f");
+        row("Ps 23; 24:1.3 ", "3");
+        row("am 5.1.20 ", "");
+        row("Joh 3,16.2026 ", "");
         row("Ps 23; 24:1 and Romans 8 : 28;", "Romans 8 : 28");
         row("so Ph. 1:7 ", "Ph. 1:7");
         row("Πρ 5:3 ", ""); // Greek for Acts, and the keys of "Pr"

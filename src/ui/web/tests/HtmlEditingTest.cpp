@@ -82,6 +82,7 @@ private slots:
     void aChapterIsALinkUnlessAVerseFollows_data();
     void aChapterIsALinkUnlessAVerseFollows();
     void aCorrectedReferenceLeadsWhereItSays();
+    void whatAReferenceGoesOnWithIsCorrectedWithIt();
     void aReferenceIsCountedAsInTheBibleNamedBehindIt();
     void aReferenceStaysALinkWhenTheNextLineBegins();
     void undoingTakesWholeLines();
@@ -1589,6 +1590,38 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
     QTest::keyClicks(keys, "x");
     QVERIFY(settle());
     QVERIFY2(this->html().remove("x").contains("John 3:1"), qPrintable(this->html()));
+}
+
+/// "Ps 23; 24:1" and "Gal 2,16.20" are two links, of which only the first one names the book.
+void HtmlEditingTest::whatAReferenceGoesOnWithIsCorrectedWithIt()
+{
+    m_view->m_findReference = [](const QString& text) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("(?|(John \\d+:\\d+)|John \\d+:\\d+\\.(\\d+))\\W*$").match(text);
+        if (!found.hasMatch())
+            return {};
+        return lm::TypedReference{int(found.capturedStart(1)), int(found.capturedEnd(1)), "lm://bcv/x"};
+    };
+    const QString both = "<p>See <a href=\"lm://bcv/16\">John 3:16</a>.<a href=\"lm://bcv/18\">18</a> on</p>";
+    const auto correct = [&](int link, int place) {
+        m_editing->ShowText(both);
+        QVERIFY(settle());
+        evaluate(*m_view, QString("document.getSelection().collapse(document.querySelectorAll('a')[%1].firstChild, %2)")
+                              .arg(link)
+                              .arg(place));
+        QTest::keyClicks(m_view->focusProxy(), "1");
+    };
+    correct(0, 5);
+    QTRY_COMPARE(html(), "<p>See <a href=\"lm://bcv/x\">John 13:16</a>.18 on</p>");
+    for (int i = 0; i < 2; ++i) { // the new link, then what was typed
+        m_editing->Execute("undo");
+        QVERIFY(settle());
+    }
+    QCOMPARE(html(), both);
+    QTest::keyClicks(m_view->focusProxy(), " ");
+    QVERIFY(settle());
+    QVERIFY2(html().contains("John 3:16"), qPrintable(html()));
+    correct(1, 1);
+    QTRY_COMPARE(html(), QString(both).replace("18\">18", "x\">118"));
 }
 
 /// Behind the line, the engine would forget the accent before its letter comes.

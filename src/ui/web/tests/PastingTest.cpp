@@ -395,6 +395,8 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
     QTest::newRow("of another verse by what stands behind it") << "<p>Peace%1-6 here</p>"
                                                                << " John 3:1"
                                                                << " John 3:1";
+    QTest::newRow("that goes on in the next line") << line << "<b>See John 3:16-</b><br>17 and"
+                                                   << "<b>See " + john + "-</b></p><p>17 and";
     QTest::newRow("of another book by bold words") << line << "<b>See 1</b> John 3:16, John 3:16"
                                                    << "<b>See 1</b> John 3:16, " + john;
     QTest::newRow("in an address") << line << " at x.org/1/John.3.16.NIV"
