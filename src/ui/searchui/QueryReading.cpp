@@ -85,26 +85,35 @@ QString readOut(const CLMSearchExpression& expression)
     return text;
 }
 
+/// Whether there is such a term, be it in brackets or a phrase.
+template <typename Test>
+bool hasTerm(const CLMSearchExpression& expression, const Test& isSo)
+{
+    return std::ranges::any_of(expression, [&isSo](const CLMSearchTerm& term) {
+        return isSo(term) || (term.group && hasTerm(*term.group, isSo));
+    });
+}
+
+bool hasKind(const CLMSearchExpression& expression, Kind kind)
+{
+    return hasTerm(expression, [kind](const CLMSearchTerm& term) { return term.kind == kind; });
+}
+
 bool hasSign(const CLMSearchExpression& expression, QChar wildcard)
 {
-    return std::ranges::any_of(expression, [wildcard](const CLMSearchTerm& term) {
-        return term.group ? hasSign(*term.group, wildcard) : term.isPattern && term.text.contains(wildcard);
-    });
+    return hasTerm(expression,
+                   [wildcard](const CLMSearchTerm& term) { return term.isPattern && term.text.contains(wildcard); });
 }
 
 bool hasWord(const CLMSearchExpression& expression, Kind kind)
 {
-    return std::ranges::any_of(expression, [kind](const CLMSearchTerm& term) {
-        return term.group ? hasWord(*term.group, kind) : term.kind == kind && !term.isPattern;
-    });
+    return hasTerm(expression, [kind](const CLMSearchTerm& term) { return term.kind == kind && !term.isPattern; });
 }
 
 /// Not every text tells these voices of a verb from middle and passive.
 bool hasRareVoice(const CLMSearchExpression& expression)
 {
-    return std::ranges::any_of(expression, [](const CLMSearchTerm& term) {
-        if (term.group)
-            return hasRareVoice(*term.group);
+    return hasTerm(expression, [](const CLMSearchTerm& term) {
         const QString tag = (term.kind == Kind::MorphTag ? term.text : term.tag).toUpper();
         return tag.size() > 3 && tag.startsWith(u'V') && QStringLiteral("EDON").contains(tag[3]);
     });
@@ -395,11 +404,15 @@ QString readOutPlace(const CLMSearchParams& typed, LMLibrary::CLibrary& library)
         places = {tr("in \"%1\"").arg(request.within)};
     else if (request.origin == SearchOrigin::NoteDialog)
         places = {tr("in annotations")};
-    if (hasWord(request.GetExpression(), Kind::GreekLemma))
+    if (hasKind(request.GetExpression(), Kind::GreekLemma))
         places.prepend(tr("in all its forms"));
+    else if (hasKind(request.GetExpression(), Kind::LemmaWithTag))
+        places.prepend(tr("in these forms"));
     if (request.kind == SearchKind::Titles)
         places.prepend(tr("in titles"));
-    if (isGreek(request) && request.IsPhrase() && request.GetExpression().size() > 1) // usually any of them will do
+    const bool isInRow =
+        request.IsPhrase() ? request.GetExpression().size() > 1 : hasKind(request.GetExpression(), Kind::Phrase);
+    if (isGreek(request) && isInRow) // usually any of them will do
         places.prepend(tr("in a row"));
     places += readOutWishes(request);
     places.removeAll(QString());

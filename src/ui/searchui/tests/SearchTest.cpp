@@ -360,6 +360,34 @@ private slots:
         QVERIFY(!place().contains("Romans 8"));
     }
 
+    /// As people tell them apart in a list.
+    void differentSearchesAreCalledDifferently_data()
+    {
+        QTest::addColumn<SearchKind>("kind");
+        QTest::addColumn<bool>("lemma");
+        QTest::addColumn<QString>("place");
+        const auto row = [](const char* query, SearchKind kind, bool lemma, const char* place) {
+            QTest::addRow("%s, %d, %d", query, int(kind), lemma) << kind << lemma << place;
+        };
+        row("δικαι*", SearchKind::Greek, false, "");
+        row("δικαι*", SearchKind::Greek, true, " in all its forms");
+        row("λόγος:N-GSM", SearchKind::Greek, false, "");
+        row("λόγος:N-GSM", SearchKind::Greek, true, " in these forms");
+        row("ἐκ πίστις OR διά πίστις", SearchKind::Greek, true, " in all its forms");
+        row("ἐκ πίστις OR διά πίστις", SearchKind::GreekPhrase, true, " in a row, in all its forms");
+    }
+    void differentSearchesAreCalledDifferently()
+    {
+        QFETCH(SearchKind, kind);
+        QFETCH(bool, lemma);
+        CLMSearchParams request;
+        request.kind = kind;
+        request.lemma = lemma;
+        request.AdjustDiacritics(QString::fromUtf8(QTest::currentDataTag()).section(u',', 0, 0));
+        QCOMPARE(request.Prepare(*services().m_bookMap, "KJV"), SearchError::None);
+        QTEST(readOutPlace(request, *services().m_library), "place");
+    }
+
     void aSavedSearchComesBack()
     {
         SearchWord("truth", {webster});
