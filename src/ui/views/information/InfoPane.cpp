@@ -74,8 +74,8 @@ void CLMInfoPane::restore()
         lm::readRecord(*text, recordName, last);
     if (!ShowLocationUrl(last.url))
         m_page->showMessage(tr("Nothing looked up yet"),
-                            tr("Right-click a word in a text and choose Quick Define, or rest the pointer on a link: "
-                               "your books explain it here."));
+                            tr("Right-click a word in a text and choose Quick Define, or rest the pointer on a link "
+                               "while you read: your books explain it here."));
 }
 
 bool CLMInfoPane::ShowLocationUrl(const std::string& url)
