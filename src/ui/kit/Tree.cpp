@@ -375,6 +375,14 @@ void Tree::resizeEvent(QResizeEvent* event)
     setAutoScrollMargin(viewport()->height() > many * row ? row : look::tight);
 }
 
+/// The view looks which item has come below the mouse. That may be over a window in front, or this one has no place
+/// yet.
+void Tree::verticalScrollbarValueChanged(int value)
+{
+    if (viewport()->underMouse())
+        QTreeWidget::verticalScrollbarValueChanged(value);
+}
+
 void Tree::dropEvent(QDropEvent* event)
 {
     stopAutoScroll();

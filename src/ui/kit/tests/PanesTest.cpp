@@ -139,6 +139,20 @@ private slots:
         QCOMPARE(history.currentData(), "John 10:11");
     }
 
+    /// It would stay marked until the mouse has passed over the list.
+    void whatScrollsBeforeItIsSeenIsNotBelowTheMouse()
+    {
+        Tree tree;
+        tree.resize(200, 200);
+        for (int i = 0; i < 50; ++i)
+            tree.addItem(nullptr, QString::number(i), TreeIcon::section);
+        const QSignalSpy passed(&tree, &QAbstractItemView::entered);
+        QCursor::setPos(tree.mapToGlobal(QPoint(100, 100)));
+        tree.scrollToItem(tree.topLevelItem(40));
+        QVERIFY(tree.verticalScrollBar()->value() > 0);
+        QCOMPARE(passed.count(), 0);
+    }
+
     void aTreeTellsWhatTheReaderChose()
     {
         struct : Tree {
