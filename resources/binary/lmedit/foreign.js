@@ -451,6 +451,19 @@ function emptyLinesOfWord(page) {
     }
 }
 
+/** There are gaps between them in notes, and in most own books there are none. */
+function joinLinesOfNotes(page) {
+    if (document.queryCommandValue("defaultParagraphSeparator") === "p")
+        return;
+    for (const paragraph of page.querySelectorAll("p[data-lm-line]")) {
+        const line = page.createElement("div");
+        for (const { name, value } of paragraph.attributes)
+            line.setAttribute(name, value);
+        line.append(...paragraph.childNodes);
+        paragraph.replaceWith(line);
+    }
+}
+
 function cleanHtml(html) {
     // All that follows a <plaintext> would be text, here and where the note is shown, and what can be folded would be gone.
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(otherBlocks, "<$1div");
@@ -478,6 +491,7 @@ function cleanHtml(html) {
         link.append(...words.childNodes);
         words.replaceWith(link);
     }
+    joinLinesOfNotes(page);
     for (const picture of page.querySelectorAll("img[data-lm-width]"))
         if (picture.dataset.lmWidth)
             picture.setAttribute("width", picture.dataset.lmWidth);

@@ -79,6 +79,8 @@ function getOwnCopy(range, isForOthers = true) {
     const holder = copyText(range);
     if (isForOthers) {
         markOwnLinks(holder);
+        if (document.queryCommandValue("defaultParagraphSeparator") === "p") // as in notes
+            holder.querySelectorAll("p").forEach(line => { line.dataset.lmLine = ""; });
         fitForOthers(holder);
     }
     const html = holder.innerHTML;

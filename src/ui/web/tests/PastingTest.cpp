@@ -67,6 +67,7 @@ private slots:
     void rowsKeepTheirColumns();
     void pastedLinesAreOfTheirOwnKind_data();
     void pastedLinesAreOfTheirOwnKind();
+    void linesOfANoteHaveNoGapsAmongThoseThatHaveNone();
     void picturesOfAWordProcessorArePasted();
     void copiedFilesOfPicturesArePasted();
     void filesOfPicturesAreDropped();
@@ -1145,6 +1146,21 @@ void PastingTest::pastedLinesAreOfTheirOwnKind()
     QCOMPARE(this->html(), text);
     m_editing->Execute("redo");
     QTEST(this->html(), "expected");
+}
+
+void PastingTest::linesOfANoteHaveNoGapsAmongThoseThatHaveNone()
+{
+    m_editing->ShowText("<p>one</p><p align=\"center\">two</p>");
+    QTest::keySequence(m_view->focusProxy(), QKeySequence("Ctrl+A"));
+    m_editing->Execute("copy");
+    QVERIFY(settle());
+    for (const QString line : {"p", "div"}) {
+        m_editing->ShowText(QString("<%1>three</%1>").arg(line));
+        QVERIFY(settle());
+        QTest::keySequence(m_view->focusProxy(), QKeySequence("Ctrl+A"));
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+        QTRY_COMPARE((settle(), html()), QString("<%1>one</%1><%1 align=\"center\">two</%1>").arg(line));
+    }
 }
 
 void PastingTest::aListOfAWordProcessorBecomesAnother_data()
