@@ -68,10 +68,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         Place& place = m_places[m_page->GetSection()]; // the same page, loaded anew, doesn't lead back there
         place = {.letter = place.letter, .letters = place.letters};
         m_shownText = 0; // what others write from now on is new here
-        // Only the contents show what an item is called, and readers may not see them.
-        const QString item = CLMBookDoc::GetPaperTitle();
-        m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
-        m_page->DescribePage();
+        NameItem();
         if (m_edited && m_page->hasFocus())
             sayTextOfPage(*m_page);
     });
@@ -107,7 +104,9 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
                 window->ShowContentsChanges();
         }
         // The page may show a name that is another now.
-        if (!m_edited && GetBook()->CanDisplay(*GetLocation()))
+        if (m_edited)
+            NameItem();
+        else if (GetBook()->CanDisplay(*GetLocation()))
             m_page->Refresh();
     });
     connect(m_contents, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* item) {
@@ -365,6 +364,14 @@ void CLMUserBookDoc::ReturnToPlace()
     m_page->CallPageScript("beginReading", {QString::fromStdString(m_page->GetReadingPlace()), true});
     m_page->CallPageScript("goOnAt", {place.letter, place.letters, place.word});
     HtmlEditing::offerLineOfCaret(*m_page); // said as soon as he writes there
+}
+
+/// Only the contents show what it is called, and readers may not see them.
+void CLMUserBookDoc::NameItem()
+{
+    const QString item = CLMBookDoc::GetPaperTitle();
+    m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
+    m_page->DescribePage();
 }
 
 void CLMUserBookDoc::CompletePage()

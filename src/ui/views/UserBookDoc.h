@@ -51,6 +51,7 @@ private:
     void LeaveSection(std::int32_t next);
     void KeepPlace();
     void ReturnToPlace();
+    void NameItem();
     bool HasItem(const BCV& verse) const;
     bool IsAbout(const BCV& verse) const;
 

@@ -1169,6 +1169,12 @@ private slots:
             edit(*m_window, item);
             QTRY_COMPARE_WITH_TIMEOUT(lm::titleAbove(FindDocView<CLMView>(m_window)), name, patience);
         }
+        answerDialog([](QDialog& dialog) {
+            dialog.findChildren<QLineEdit*>().back()->setText("Judged");
+            dialog.accept();
+        });
+        QTest::keyClick(FindDocView<CLMUserBookTOCView>(m_window), Qt::Key_F2);
+        QCOMPARE(lm::titleAbove(FindDocView<CLMView>(m_window)), "Mine: Judged");
     }
 
     void aTopicHasItsTextsOnPaper()
