@@ -74,7 +74,7 @@ void CLMAppPaths::createFolders()
         if (!error || !m_problem.isEmpty())
             return;
         m_problem =
-            lm::isDriveAway(folder)
+            error == std::errc::no_such_file_or_directory
                 ? lm::explainDriveAway(folder)
                 : QStringLiteral("The folder %1 can't be used: %2. Put that right, or name another folder in the "
                                  "environment variable %3, then start the program again.")

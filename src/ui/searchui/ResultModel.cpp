@@ -196,7 +196,9 @@ ResultModel::Group ResultModel::openGroup(BookId id, bool waits) const
         group.title = group.caption = record->TITLE;
         group.kind = kindOfFile(record->LOCATION);
     } else if (group.book) {
-        group.title = group.caption = QString::fromStdString(group.book->GetInformation()->GetTitle());
+        const bool isOwn = record && record->CATEGORY == ebcUserBooks; // it may have been renamed since
+        group.title = isOwn ? record->TITLE : QString::fromStdString(group.book->GetInformation()->GetTitle());
+        group.caption = group.title;
         group.kind = record ? kindOfFile(record->LOCATION) : QString();
     } else {
         const LMLibrary::BookPtr known = record ? record : m_library.FindRemovedBook(id);

@@ -208,7 +208,8 @@ void CLMSearchResultDoc::ShowTitle()
     m_reading->tell(asSearched(request, m_services.library), advisePassage(request, m_services.books));
 }
 
-/// A new edition may have another title, and leads elsewhere from where words stood in the old one.
+/// A new edition may have another title, and leads elsewhere from where words stood in the old one. The reader's own
+/// books are renamed.
 void CLMSearchResultDoc::FollowLibrary()
 {
     ShowTitle();
@@ -223,7 +224,9 @@ void CLMSearchResultDoc::FollowLibrary()
         }
         const CLMBookPtr searched = m_results.bookAt(group);
         const CLMBookPtr present = searched ? m_services.books.GetBook(m_results.bookIdAt(group)) : nullptr;
-        if (present != searched && present)
+        const LMLibrary::BookPtr record = m_services.library.FindBook(m_results.bookIdAt(group));
+        const bool isRenamed = record && record->CATEGORY == ebcUserBooks && record->TITLE != m_results.titleAt(group);
+        if (present && (present != searched || isRenamed))
             replaced.push_back(m_results.bookIdAt(group));
     }
     if (replaced.empty())

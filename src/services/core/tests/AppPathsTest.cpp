@@ -99,7 +99,8 @@ private slots:
         QVERIFY(QFile::link(root.filePath("disk/that/is/out"), root.filePath("link")));
         qputenv("LANTERNIST_DATA", root.filePath("link/data").toUtf8());
         problem = CLMAppPaths().GetProblem();
-        QVERIFY2(problem.contains(root.filePath("link/data") + " can't be used: No such file"), qPrintable(problem));
+        QVERIFY2(problem.contains(root.filePath("link/data") + " isn't there. If its disk was taken out, connect it"),
+                 qPrintable(problem));
     }
 };
 

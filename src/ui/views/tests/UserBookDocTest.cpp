@@ -19,6 +19,7 @@
 #include "shell/CommandIds.h"
 #include "shell/HistoryManager.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "userdata/NotesManager.h"
 #include "userdata/OwnBookNotes.h"
 #include "views/ContentsWindow.h"
@@ -188,6 +189,18 @@ private slots:
         QTRY_VERIFY(stored(item).contains("Loved"));
         const LMUserBook::CLMUserBookManager there(books.filePath("new/KD4.udf"));
         QVERIFY(QString::fromStdString(there.GetSectionData(item).value_or("")).contains("Loved"));
+    }
+
+    void aWindowIsCalledAsItsBookIsNow()
+    {
+        const QTemporaryDir books;
+        CLMUserBookDoc* const window = enter(books.filePath("renamed"), "KJV");
+        LMLibrary::CLibrary& library = *LM::services().m_library;
+        const LMLibrary::BookPtr record = library.FindBook(*window->GetBookId());
+        record->TITLE = "Last week";
+        QVERIFY(library.UpdateBook(*record)); // as an import does
+        emit LM::services().m_events->libraryChanged();
+        QCOMPARE(window->GetTitle(), "Last week");
     }
 
     /// Whether the pencil is on or not: the next letter would turn it on.
