@@ -180,26 +180,12 @@ public:
         layout->addWidget(tools);
         layout->addWidget(m_pages);
         nameParts(*this);
-        connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](QWindow* window) {
-            if (window && window != windowHandle() && window->type() != Qt::Popup)
-                m_before = window;
-        });
     }
 
     void open(const QString& page) { m_pages->open(page); }
 
-protected:
-    /// The reader goes on where he was. Left to itself, the system may choose another window.
-    void closeEvent(QCloseEvent* event) override
-    {
-        if (isActiveWindow() && m_before && m_before->isVisible())
-            m_before->requestActivate();
-        QWidget::closeEvent(event);
-    }
-
 private:
     HelpPages* const m_pages;
-    QPointer<QWindow> m_before = QGuiApplication::focusWindow(); ///< that had the keys
 };
 
 QString pageOf(int topic)

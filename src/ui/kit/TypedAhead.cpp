@@ -186,9 +186,12 @@ TypedAhead::TypedAhead(QObject* parent)
         m_unheard = 0;
         handOn();
     });
-    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow* window) {
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](QWindow* window) {
         if (window == m_opening)
             m_opening = nullptr;
+        std::erase_if(m_used, [window](const QWindow* used) { return !used || used == window; });
+        if (window && window->type() != Qt::Popup)
+            m_used.emplace_back(window);
     });
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &TypedAhead::handOn, Qt::QueuedConnection);
 }
@@ -224,16 +227,29 @@ bool TypedAhead::eventFilter(QObject* receiver, QEvent* event)
         return true;
     if (!receiver->isWindowType())
         return false;
-    if (event->type() == QEvent::Show && willHaveKeys(*static_cast<QWindow*>(receiver)))
-        waitFor(static_cast<QWindow*>(receiver));
-    if (event->type() != QEvent::WindowUnblocked)
-        return false;
-    xcb_connection_t* const system = connectionToSystem();
-    const auto* const window = static_cast<const QWindow*>(receiver);
-    const QWindow* const closing = QGuiApplication::focusWindow();
-    if (system && closing && closing->transientParent() == window && window->isExposed())
-        xcb_set_input_focus(system, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(window->winId()), XCB_CURRENT_TIME);
+    if (auto* const window = static_cast<QWindow*>(receiver); event->type() == QEvent::Show && willHaveKeys(*window)) {
+        waitFor(window);
+        connect(window, &QWindow::visibleChanged, this, &TypedAhead::leaveWindow, Qt::UniqueConnection);
+    }
     return false;
+}
+
+/// The reader goes on where he was. Left to itself, the system gives the keys to no window for a while, or to another.
+void TypedAhead::leaveWindow(bool isVisible)
+{
+    const QWindow* const closing = QGuiApplication::focusWindow();
+    xcb_connection_t* const system = connectionToSystem();
+    if (isVisible || !closing || closing != sender())
+        return;
+    const auto before = std::ranges::find_if(m_used.rbegin(), m_used.rend(), [closing](const QWindow* window) {
+        return window && window != closing && window->isExposed();
+    });
+    if (before == m_used.rend())
+        return;
+    if (!system)
+        (*before)->requestActivate();
+    else // at once, before the system chooses
+        xcb_set_input_focus(system, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t((*before)->winId()), XCB_CURRENT_TIME);
 }
 
 void TypedAhead::hold(const void* holder, int longest)

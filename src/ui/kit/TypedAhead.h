@@ -10,6 +10,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <vector>
 
 struct xcb_key_press_event_t;
 
@@ -56,6 +57,7 @@ protected:
 private:
     void accessibilityActiveChanged(bool isActive) override { m_hasListener = isActive; }
     void waitFor(QWindow* window);
+    void leaveWindow(bool isVisible);
     bool areHeld() const;
     bool isWindowOpening() const;
     bool areWaiting() const;
@@ -63,7 +65,8 @@ private:
     bool isEarly(const xcb_key_press_event_t& key) const;
     void handOn();
 
-    QPointer<QWindow> m_opening; ///< was shown or called forward, and the system hasn't given it the keys yet
+    QPointer<QWindow> m_opening;           ///< was shown or called forward, and the system hasn't given it the keys yet
+    std::vector<QPointer<QWindow>> m_used; ///< that had the keys, the last one at the end
     std::deque<xcb_key_press_event_t> m_held;
     int m_last = 0;               ///< key that took its way
     std::uint32_t m_lastTime = 0; ///< when it did, by the system's clock

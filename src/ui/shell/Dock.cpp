@@ -1,6 +1,7 @@
 #include "shell/Dock.h"
 
 #include "kit/ScreenReader.h"
+#include "shell/Focus.h"
 
 #include <QAbstractButton>
 #include <QGuiApplication>
@@ -12,6 +13,8 @@ void lm::bringForward(QDockWidget& dock)
 {
     if (!dock.isFloating())
         dock.lower();
+    else if (isWindowOpening())
+        return; // some systems would take the keys from it
     dock.raise();
 }
 

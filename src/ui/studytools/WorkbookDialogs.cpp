@@ -18,7 +18,6 @@
 #include "locations/ReferenceGrammar.h"
 #include "markup/PageFrames.h"
 #include "markup/Template.h"
-#include "shell/Focus.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
 #include "views/Passages.h"
@@ -305,13 +304,8 @@ bool CLMWorkbookDialog::CanClose()
 
 void CLMWorkbookDialog::done(int result)
 {
-    if (!CanClose())
-        return;
-    // The system would give the keys to the main window, and he may write in another one.
-    const CLMDocBase* const text = isActiveWindow() ? GetActiveDocument() : nullptr;
-    if (text && text->GetMainView()->window() != parentWidget()->window())
-        giveKeys(*focusOf(text->GetMainView()));
-    CLMVistaDialog::done(result);
+    if (CanClose())
+        CLMVistaDialog::done(result);
 }
 
 void CLMWorkbookDialog::Print()

@@ -1,5 +1,6 @@
 #include "kit/Help.h"
 #include "base/Resources.h"
+#include "kit/TypedAhead.h"
 
 #include <QApplication>
 #include <QDir>
@@ -28,6 +29,8 @@ class HelpTest : public QObject
     Q_OBJECT
 
 private slots:
+    void initTestCase() { new lm::TypedAhead(this); }
+
     void topicOpensItsPage_data()
     {
         QTest::addColumn<int>("topic");
