@@ -6,10 +6,12 @@
 #include "kit/ScreenReader.h"
 #include "kit/Theme.h"
 #include "libraryui/plans/DrpTree.h"
+#include "libraryui/plans/ReadingPlans.h"
 #include "locations/InternalUrl.h"
 #include "locations/LocationKinds.h"
 #include "markup/PageFrames.h"
 #include "shell/CommandIds.h"
+#include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "views/Links.h"
 #include "views/Menus.h"
@@ -18,6 +20,8 @@
 #include <QMenu>
 #include <QToolBar>
 #include <QWebEngineHistory>
+
+#include <algorithm>
 
 using namespace lm;
 
@@ -144,6 +148,12 @@ lm::BookId CLMDrpDoc::defaultBible() const
 
 void CLMDrpDoc::LoadPlan(const LMDRP::_sPlan& plan)
 {
+    // Who slips onto another plan looks for his own, which may have come with the start.
+    const bool isKnown = std::ranges::any_of(m_services.m_history->GetEvents(), [this](const CLMHistoryEvent& event) {
+        return event.m_lPlanId == std::int32_t(m_plan);
+    });
+    if (const auto left = isKnown || m_plan == plan.PKID ? std::nullopt : m_services.m_plans->GetPlan(m_plan))
+        RememberPlan(*left);
     m_plan = plan.PKID;
     m_bible = defaultBible();
     m_isNewSchedule = true;

@@ -34,9 +34,14 @@ void OpenActiveReadingPlan()
     if (!document)
         return;
     document->Refresh(); // the window may be open with another plan
+    RememberPlan(*plan);
+}
+
+void RememberPlan(const LMDRP::_sPlan& plan)
+{
     services().m_history->AddEvent({.m_lType = htOpenReadingPlan,
-                                    .m_address = QString::fromStdString(plan->NAME),
-                                    .m_lPlanId = std::int32_t(plan->PKID)});
+                                    .m_address = QString::fromStdString(plan.NAME),
+                                    .m_lPlanId = std::int32_t(plan.PKID)});
 }
 
 void ActivatePlan(const LMDRP::_sPlan& plan)

@@ -47,6 +47,7 @@ private slots:
         const CLMDocBase* const document = m_program->documents().find<CLMDrpDoc>();
         QVERIFY(document);
         QCOMPARE(document->GetTitle(), "Daily Reading - The Psalms in a Month");
+        services().m_history->Clear(); // as when it comes with the start
         ActivatePlan(*services().m_plans->GetPlan(newTestament));
         QCOMPARE(m_program->documents().all().size(), size_t(1));
         QCOMPARE(document->GetTitle(), "Daily Reading - The New Testament in 90 Days");
