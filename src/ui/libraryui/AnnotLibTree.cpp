@@ -250,6 +250,13 @@ std::optional<CLMNote> CLMAnnotLibTree::GetSelectedNote() const
     return note < 0 ? std::nullopt : m_notes.GetNote(note);
 }
 
+void CLMAnnotLibTree::keyboardSearch(const QString& typed)
+{
+    for (int i = 0; i < m_root->childCount(); ++i)
+        loadChildren(m_root->child(i));
+    Tree::keyboardSearch(typed);
+}
+
 std::int32_t CLMAnnotLibTree::textOf(const QTreeWidgetItem* item) const
 {
     return std::max(entryOf(item).note, 0);

@@ -10,8 +10,8 @@ namespace LMLibrary
 class CLibrary;
 }
 
-/// The reader's notes of all books, book by book. The notes of a book are read when it is first opened; from then on
-/// the tree follows what is written and deleted elsewhere.
+/// The reader's notes of all books, book by book. The notes of a book are read when it is first opened, or when letters
+/// look for one; from then on the tree follows what is written and deleted elsewhere.
 class CLMAnnotLibTree : public lm::Tree
 {
     Q_OBJECT
@@ -38,6 +38,8 @@ public:
     void GoToPreviousNote() { StepNote(-1); }
 
     std::int32_t textOf(const QTreeWidgetItem* item) const override;
+    void keyboardSearch(const QString& typed) override;
+    QString titleOf(const QTreeWidgetItem& item) const override { return item.text(0); }
 
     /// The reader wants to see the text about which the selected note is.
     void OpenSelectedNote();

@@ -3,6 +3,7 @@
 #include "books/BookCache.h"
 #include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
+#include "kit/MenuSearch.h"
 #include "library/Library.h"
 #include "userdata/OwnBookNotes.h"
 #include "words/SearchRuns.h"
@@ -52,6 +53,18 @@ private slots:
         QVERIFY(m_notes->DeleteNotes(BookId(2)));
         QVERIFY(m_notes->DeleteNote(second));
         QCOMPARE(shown(), QString("Webster [%1 %2]").arg(first.GetId()).arg(third.GetId()));
+    }
+
+    void lettersFindNotesInClosedBooks()
+    {
+        add(1, 10);
+        const CLMNote note = add(2, 20);
+        const QString name = QString("Note %1").arg(note.GetId());
+        lm::ListSearch search;
+        m_tree->installEventFilter(&search);
+        QTest::keyClicks(m_tree.get(), name);
+        QVERIFY(m_tree->currentItem());
+        QCOMPARE(m_tree->currentItem()->text(0), name);
     }
 
     void booksStandAsInTheLibrary()
