@@ -54,17 +54,27 @@ QColor treeBackground()
 
 static constexpr char followsTreeFont[] = "followsTreeFont";
 
+/// The icons grow with the letters: weak eyes look for the tick of a day that was read.
+static void takeTreeFont(QWidget& list)
+{
+    list.setFont(treeFont());
+    constexpr int step = 4; // else those of letters in the usual sizes would be a little larger, and blurred
+    const int size = std::max(look::smallIcon, QFontMetrics(treeFont()).height() / step * step);
+    if (auto* const view = qobject_cast<QAbstractItemView*>(&list))
+        view->setIconSize({size, size});
+}
+
 void useTreeFont(QWidget* list)
 {
     list->setProperty(followsTreeFont, true);
-    list->setFont(treeFont());
+    takeTreeFont(*list);
 }
 
 void showTreeLook()
 {
     for (QWidget* const widget : QApplication::allWidgets()) {
         if (widget->property(followsTreeFont).toBool())
-            widget->setFont(treeFont());
+            takeTreeFont(*widget);
         if (auto* const tree = qobject_cast<Tree*>(widget))
             tree->showBackground();
     }
@@ -102,7 +112,6 @@ Tree::Tree(QWidget* parent)
     setHeaderHidden(true);
     setUniformRowHeights(true);
     setIndentation(look::gap + look::tight);
-    setIconSize({look::smallIcon, look::smallIcon});
     setDragDropOverwriteMode(true); // items are dropped onto others, never between them
     useTreeFont(this);
     showBackground();
