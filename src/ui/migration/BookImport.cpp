@@ -185,8 +185,11 @@ BookPtr BookImport::findSame(const _sBook& book) const
         !isNumberedByLot(book) || (book.CATEGORY != ebcUserBooks && present && present->TITLE == book.TITLE);
     if (isKnown) {
         const BookPtr edition = m_library.FindBook(book.BOOKID);
-        return edition && edition->BOOKID >= book.BOOKID && isThere(*edition) && !isRenewed(*edition, book) ? edition
-                                                                                                            : nullptr;
+        if (!edition || !isThere(*edition))
+            return nullptr;
+        // Its file may have been replaced by an older edition, of which the other library hasn't heard.
+        const bool isSameFile = edition->LOCATION == find(book.LOCATION);
+        return isSameFile || (edition->BOOKID >= book.BOOKID && !isRenewed(*edition, book)) ? edition : nullptr;
     }
     if (isAddress(book.LOCATION))
         return m_library.FindBookByLocation(book.LOCATION);

@@ -183,7 +183,7 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
             }
             const _sBook here = same ? *same : import.add(*books[i], goesOn);
             part.numbers[books[i]->BOOKID] = here.BOOKID;
-            const bool isOlder = same && same->BOOKID != books[i]->BOOKID && isSameBook(same->BOOKID, books[i]->BOOKID);
+            const bool isOlder = same && same->BOOKID > books[i]->BOOKID && isSameBook(same->BOOKID, books[i]->BOOKID);
             if (isOlder)
                 older += books[i]->TITLE;
             else if (const QString file = same ? import.findNewer(*same, *books[i]) : QString(); !file.isEmpty())

@@ -237,6 +237,23 @@ private slots:
         QCOMPARE(import().known, 2);
     }
 
+    /// It was replaced by an older edition, of which the other catalogue hasn't heard.
+    void aFileThatBothCataloguesNameIsOneBook()
+    {
+        constexpr int older = 0x01000000 + 4715, newer = 0x02000000 + 4715;
+        const QString file = path("both.zid");
+        QVERIFY(QFile::copy(path("disk/shared/books/small.zid"), file));
+        CLibrary other;
+        other.Open(path("disk/shared/lib.db3"));
+        QVERIFY(other.AddBook({0, lm::BookId(newer), 2, "Both", file, "B", 0, ebcBibles}));
+        other.Close();
+        QVERIFY(m_library->AddBook({0, lm::BookId(older), 1, "Both", file, "B", 0, ebcBibles}));
+        const lm::ImportPart part = import();
+        QCOMPARE(part.known, 1);
+        QCOMPARE(part.numbers.at(newer), older); // notes find their verses there
+        QVERIFY(!m_library->FindEdition(newer));
+    }
+
     /// Two makers gave their books one number.
     void anotherBookOfTheSameNumberReplacesNothing()
     {
