@@ -30,13 +30,16 @@ BCVRange parse(const QString& text, const CLMBookMap& map, const std::string& tr
 std::optional<std::pair<int, BCVRange>> findNext(const QString& text, const CLMBookMap& map,
                                                  const std::string& translation)
 {
-    static const QRegularExpression last("(?|\\p{Lu}.*\\d[:,]\\s?\\d[^:;,]*\\.(\\d+(?:[\u2013-]\\d+)?[a-f]{0,2})|"
-                                         "\\pL.*\\d.*;\\s*(\\d+[:.,]\\d[\\d:.,\u2013-]*[a-f]{0,2}))$");
+    static const QRegularExpression last("\\p{Lu}.*\\d[:,]\\s?\\d[^:;,]*\\.(\\d+(?:[\u2013-]\\d+)?[a-f]{0,2})$|"
+                                         "\\pL.*\\d.*;\\s*(\\d+[:.,]\\d[\\d:.,\u2013-]*[a-f]{0,2})$");
     const QRegularExpressionMatch found = last.match(text);
     auto ranges = found.hasMatch() ? readReferences(text, map, translation) : std::nullopt;
     if (!ranges || ranges->size() < 2 || !map.ResolveRange(ranges->back()))
         return {};
-    return std::pair(int(found.capturedStart(1)), ranges->back());
+    const bool isVerse = found.capturedLength(1) > 0;
+    if (isVerse && ranges->back().start.v <= ranges->end()[-2].end.v) // "Joh 3,16.5" ends with a footnote's number
+        return {};
+    return std::pair(int(found.capturedStart(isVerse ? 1 : 2)), ranges->back());
 }
 
 /// "John 3:16", and "Jude 3" in a book of one chapter. Behind other names a number alone may count anything, as may one

@@ -51,6 +51,7 @@ private slots:
         row("see Rom 3,21-26.28f. ", "28f");
         row("Ps 23; 24:1.3 ", "3");
         row("am 5.1.20 ", "");
+        row("Joh 3,16.5 ", "");
         row("Joh 3,16.2026 ", "");
         row("Ps 23; 24:1 and Romans 8 : 28;", "Romans 8 : 28");
         row("so Ph. 1:7 ", "Ph. 1:7");
