@@ -638,6 +638,7 @@ void HtmlEditing::startInPage()
     if (m_page != loaded || !(m_isEditable || !m_shown->GetShortHtml().isNull() || !m_stream.empty()))
         return;
     m_page = starting;
+    m_version = 0; // where the text is newer than this page, he has written it
     const QByteArray script = LoadResourceByName("lmedit.js")->bytes();
     m_view.page()->runJavaScript("if (!window.startEditing) {" + QString::fromUtf8(script) + "} startEditing(..." +
                                      QString::fromUtf8(QJsonDocument(takeText(m_isEditable)).toJson()) + "); true",

@@ -28,6 +28,7 @@
 #include "views/Links.h"
 #include "views/QuickFind.h"
 #include "views/UserBookDoc.h"
+#include "web/HtmlEditing.h"
 #include "web/tests/Answer.h"
 #include "words/HtmlWords.h"
 
@@ -41,6 +42,8 @@
 #include <QSplitter>
 #include <QStatusBar>
 #include <QTest>
+
+#include <csignal>
 
 #include <xcb/xcb.h>
 
@@ -332,6 +335,23 @@ private slots:
         QTRY_VERIFY(QApplication::focusWidget());
         write(*m_window, "Loved");
         QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>Loved</div>", patience);
+    }
+
+    void whosePageBreaksDownGoesOnBehindHisLastWord()
+    {
+        edit(*m_window, m_sixteen);
+        write(*m_window, "one");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one</div>", patience);
+        write(*m_window, " two");
+        auto* const page = FindDocView<CLMView>(m_window);
+        auto* const editing = page->findChild<HtmlEditing*>();
+        QTRY_VERIFY_WITH_TIMEOUT(editing->GetHtml().contains("two"), patience);
+        QSignalSpy loaded(page, &QWebEngineView::loadFinished);
+        ::kill(pid_t(page->page()->renderProcessPid()), SIGKILL);
+        QVERIFY(loaded.wait());
+        QTRY_VERIFY(QApplication::focusWidget());
+        write(*m_window, "x");
+        QTRY_COMPARE_WITH_TIMEOUT(stored(m_sixteen), "<div>one twox</div>", patience);
     }
 
     void whoComesBackGoesOnWhereHeWas()
