@@ -519,12 +519,17 @@ function isPartOfVerse() {
     return areTogether(first - 1, first) || areTogether(last, last + 1);
 }
 
-/** Brings a word to the middle of the window, and the marker to its verse. Answers with that verse, or "". */
+/**
+ * Brings a word to the middle of the window, unless it stands below its heading there, and the marker to its verse. Answers
+ * with that verse, or "".
+ */
 function scrollToWordNumber(number) {
     const word = getWordRange(number);
     if (!word)
         return "";
-    window.scrollTo(0, getTop(word) - window.innerHeight / 2);
+    const { top, bottom } = word.getBoundingClientRect();
+    if (isBible() || top < 0 || bottom > window.innerHeight * 2 / 3) // a note may open below the text
+        window.scrollTo(0, getTop(word) - window.innerHeight / 2);
     if (!isBible()) {
         hearWord(word);
         frameFoundWord(word);

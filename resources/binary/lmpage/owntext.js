@@ -181,11 +181,16 @@ function tellReadersPlace() {
 /** Until he does something there. An own text has no caret yet, and what he types stands behind the word, or its link. */
 function frameFoundWord(word, link) {
     removeWordFrame();
-    const { left, top, width, height } = word.getBoundingClientRect();
     const frame = document.createElement("div");
     frame.className = "onScreen";
-    frame.style.cssText = `position: absolute; left: ${left + window.scrollX - 2}px; top: ${top + window.scrollY - 1}px; `
-        + `width: ${width}px; height: ${height}px; border: 2px solid Highlight; border-radius: 3px; pointer-events: none`;
+    const surround = () => {
+        const { left, top, width, height } = word.getBoundingClientRect();
+        frame.style.cssText = `position: absolute; left: ${left + window.scrollX - 2}px; top: ${top + window.scrollY - 1}px; `
+            + `width: ${width}px; height: ${height}px; border: 2px solid Highlight; border-radius: 3px; pointer-events: none`;
+    };
+    surround();
+    window.onresize = surround; // its line may be another one then
+    const { left, top } = word.getBoundingClientRect();
     const caret = document.createElement("div");
     const place = [...(link ?? word).getClientRects()].at(-1);
     caret.style.cssText = `position: absolute; left: ${place.right - left}px; top: ${place.top - top}px; `
