@@ -305,15 +305,13 @@ std::vector<std::pair<_sBook, _sBook>> BookImport::takeNames(const std::vector<s
         const BookPtr here = m_library.FindEdition(pair.first.BOOKID);
         if (!here)
             return true;
-        here->TITLE = name;
-        if (!m_library.UpdateBook(*here))
-            return true;
         LMUserBook::CSummaryInfo header(QFileInfo(here->LOCATION).path());
         if (const QStringList known = header.GetOriginalNames();
             header.GetOriginalNumber() == pair.second.BOOKID && !known.contains(name))
             header.SetOriginalNames(known + QStringList(name));
-        header.SetBookName(name);
-        return false;
+        header.SetBookName(name); // first: its windows look there when the library changes
+        here->TITLE = name;
+        return !m_library.UpdateBook(*here);
     });
     return renamed;
 }

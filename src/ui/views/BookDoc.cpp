@@ -71,13 +71,6 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
         if (GetBook())
             emit services().m_events->bookShown(GetBook()->GetInformation()->GetBookId());
     });
-    connect(services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this, [this] {
-        if (!GetBook() || GetBookType() != ebcUserBooks)
-            return;
-        const QString day = GetTitle().mid(m_name.size());
-        TakeName(*GetBook()->GetInformation());
-        SetTitle(m_name + day);
-    });
     connect(m_view, &CLMView::sectionChanged, this, &CLMBookDoc::UpdateTitle);
     connect(m_view, &CLMView::sectionChanged, this, [this] { m_begun = 0; });
     connect(m_view, &CLMView::scrolled, this, &CLMBookDoc::RefreshCommands);
@@ -380,14 +373,13 @@ void CLMBookDoc::FollowLink(const QString& address)
         GoTo(*location);
 }
 
-/// A Bible is called by its short name, an own book as the reader or an import has called it last.
+/// A Bible is called by its short name.
 void CLMBookDoc::TakeName(const CLMBookInformation& book)
 {
     const bool isBible = book.GetCategory() == ebcBibles;
-    const LMLibrary::BookPtr record = services().m_library->FindBook(book.GetBookId());
     m_name = QString::fromStdString(isBible ? book.GetAbbreviation() : book.GetTitle());
-    if (record)
-        m_name = uniqueName(record->CATEGORY == ebcUserBooks ? record->TITLE : m_name, *record, *services().m_library);
+    if (const LMLibrary::BookPtr record = services().m_library->FindBook(book.GetBookId()))
+        m_name = uniqueName(m_name, *record, *services().m_library);
     SetTitle(m_name);
 }
 

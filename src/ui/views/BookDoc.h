@@ -54,6 +54,7 @@ public:
 
 protected:
     lm::BookWindow* GetWindow() const { return m_window; }
+    void TakeName(const CLMBookInformation& book);
     /// Behind the name of the book.
     void AddToTitle(const QString& place);
     QString GetPaperTitle() const override;
@@ -88,7 +89,6 @@ private:
     void GoBack();
     void ChooseInContents(std::int32_t key);
     void FollowLink(const QString& address);
-    void TakeName(const CLMBookInformation& book);
     void UpdateTitle();
     QString GetVerseName(std::int32_t section) const;
 

@@ -15,6 +15,7 @@
 #include "shell/HistoryManager.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/UIEvents.h"
 #include "userdata/HighlightColors.h"
 #include "userdata/OwnBookNotes.h"
 #include "views/BookWindow.h"
@@ -52,6 +53,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
     RemoveMarkCommands();
     fillToolBar(*GetWindow()->toolBar(), *this, {0, addItemCommand, removeItemCommand, editItemCommand});
 
+    connect(LM::services().m_events.get(), &LMUI::CEventsManager::libraryChanged, this, &CLMUserBookDoc::FollowName);
     connect(&m_editor->GetEditing(), &HtmlEditing::textTouched, m_contents, [this] {
         if (m_editor->HasKeys())
             m_contents->SetVerse({}); // wherever the others went, he has come back to write here
@@ -505,6 +507,18 @@ void CLMUserBookDoc::ShowWord(std::int32_t number)
     if (!m_page->IsLoading())
         m_places.erase(m_page->GetSection()); // the same page, loaded anew, doesn't lead back there
     m_page->AfterKeys([] {});                 // what he types next is for that place
+}
+
+/// An import may have renamed the book.
+void CLMUserBookDoc::FollowName()
+{
+    const auto book = std::dynamic_pointer_cast<CLMUserBook>(GetBook());
+    const LMLibrary::BookPtr record = book ? LM::services().m_library->FindBook(*GetBookId()) : nullptr;
+    if (!record || record->TITLE.toStdString() == book->GetInformation()->GetTitle())
+        return;
+    book->FollowName();
+    TakeName(*book->GetInformation());
+    m_contents->topLevelItem(0)->setText(0, QString::fromStdString(book->GetInformation()->GetTitle()));
 }
 
 /// A text that is being written stays as it is, with all that can be undone, unless it is another in the book now.

@@ -39,6 +39,7 @@ protected:
     void CompletePage() override;
 
 private:
+    void FollowName();
     void AddContentsCommands();
     void AddMoves();
     void AddEditorCommands();

@@ -297,9 +297,13 @@ void CLMUserBook::FollowFile(const QString& path)
 
 void CLMUserBook::Rename(const QString& name)
 {
-    LMUserBook::CSummaryInfo header = m_book->GetSummaryInfo();
-    header.SetBookName(name);
-    auto information = std::make_shared<CLMUserBookInformation>(header);
+    m_book->GetSummaryInfo().SetBookName(name);
+    FollowName();
+}
+
+void CLMUserBook::FollowName()
+{
+    auto information = std::make_shared<CLMUserBookInformation>(m_book->GetSummaryInfo());
     const std::lock_guard lock(m_mutex);
     m_information = std::move(information);
 }

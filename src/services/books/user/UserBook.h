@@ -78,6 +78,8 @@ public:
     /// Throws LMUserBook::CSummaryInfo::userbook_error when the name can't be written. The catalogue has a title of its
     /// own.
     void Rename(const QString& name);
+    /// An import may have renamed it.
+    void FollowName();
 
 signals:
     /// Another text stands in one of its sections. Whichever thread stored it tells.

@@ -201,6 +201,7 @@ private slots:
         LMLibrary::CLibrary& library = *LM::services().m_library;
         const LMLibrary::BookPtr record = library.FindBook(*window->GetBookId());
         record->TITLE = "Last week";
+        LMUserBook::CSummaryInfo(books.filePath("renamed")).SetBookName(record->TITLE);
         QVERIFY(library.UpdateBook(*record)); // as an import does
         emit LM::services().m_events->libraryChanged();
         QCOMPARE(window->GetTitle(), "Last week");
