@@ -136,6 +136,11 @@ function lacksBlankAtCaret() {
     return isCollapsed && isTogether.test(focusNode?.data?.slice(Math.max(0, focusOffset - 1), focusOffset + 1) ?? "");
 }
 
+function isCaretInCell() {
+    const { focusNode } = document.getSelection();
+    return Boolean((focusNode?.closest ? focusNode : focusNode?.parentNode)?.closest?.("td, th"));
+}
+
 /** What the program keeps of the point. Only the pages of books have sections and bookmarks. */
 function getHit(x, y) {
     return {
@@ -145,6 +150,7 @@ function getHit(x, y) {
         verse: getReadersVerse(),
         selection: GetSelectedText(),
         lacksBlank: lacksBlankAtCaret(),
+        isInCell: isCaretInCell(),
         selectedWords: getSelectedWords() ?? window.getHighlightAtCaret?.() ?? [-1, -1], // of which a highlight can be deleted
         highlight: window.getHighlightAt?.(x, y) ?? [-1, -1],
         selectedAnchors: [window.GetFirstSelectionAnchor?.() ?? "", window.GetLastSelectionAnchor?.() ?? ""],

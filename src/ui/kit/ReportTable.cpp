@@ -16,6 +16,7 @@
 #include <QStandardItemModel>
 #include <QStyledItemDelegate>
 
+#include <functional>
 #include <ranges>
 
 namespace lm
@@ -167,62 +168,40 @@ bool ReportTable::isNewestLast() const
     return m_isNewestLast && header()->sortIndicatorSection() < 0;
 }
 
-/// The same letter again leads to the one before.
-void ReportTable::findNewest()
-{
-    const auto find = [this](const QString& start, int before) {
-        for (int column = 0; column < model()->columnCount(); ++column)
-            for (int row = before - 1; row >= 0; --row)
-                if (model()->index(row, column).data().toString().startsWith(start, Qt::CaseInsensitive))
-                    return model()->index(row, column);
-        return QModelIndex();
-    };
-    QModelIndex found = find(m_typed, model()->rowCount());
-    const bool isRepeated = m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size();
-    if (!found.isValid() && isRepeated)
-        found = find(m_typed.first(1), currentIndex().row());
-    if (found.isValid())
-        setCurrentIndex(found);
-    else if (!isRepeated)
-        findWord();
-}
-
-/// No name begins so. Where no word does, either, Enter and Delete do nothing that wasn't meant.
-void ReportTable::findWord()
-{
-    const int rows = model()->rowCount();
-    for (int column = 0; column < model()->columnCount(); ++column)
-        for (int i = 0; i < rows; ++i)
-            if (const QModelIndex cell = model()->index(isNewestLast() ? rows - 1 - i : i, column);
-                hasWord(cell.data().toString(), m_typed))
-                return setCurrentIndex(cell);
-    selectionModel()->clear();
-}
-
-/// In the first column that knows what was typed: names may stand behind a time, or a title that all rows have.
+/// Names may stand behind a time, or a title that all rows have. One letter, typed again and again, leads from name to
+/// name; more of them stay where one was, if that begins so, too.
 void ReportTable::keyboardSearch(const QString& typed)
 {
     const bool isBegun = m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(QApplication::keyboardInputInterval());
     m_typed = isBegun ? m_typed + typed : typed;
     m_sinceLetter.start();
-    if (isNewestLast())
-        return findNewest();
-    const auto columns = std::views::iota(0, model()->columnCount());
-    const auto find = [&](const QString& start) {
-        return std::ranges::find_if(columns, [&](int column) {
-            const QModelIndex first = model()->index(0, column);
-            return !model()->match(first, Qt::DisplayRole, start, 1, Qt::MatchStartsWith | Qt::MatchWrap).isEmpty();
-        });
+    if (!isBegun)
+        m_before = currentIndex();
+    const int rows = model()->rowCount(), step = isNewestLast() ? -1 : 1;
+    const auto find = [&](int row, const std::function<bool(const QString&)>& isMeant) {
+        for (int column = 0; column < model()->columnCount(); ++column)
+            for (int i = 0; i < rows; ++i)
+                if (const QModelIndex cell = model()->index((row + i * step + rows) % rows, column);
+                    isMeant(cell.data().toString()))
+                    return cell;
+        return QModelIndex();
     };
-    const auto column = find(m_typed);
-    const bool isRepeated = m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size();
-    if (column == columns.end() && !(isRepeated && find(m_typed.first(1)) != columns.end()))
-        return findWord();
-    if (column != columns.end()) { // behind the last row comes the first one
-        const int row = currentIndex().isValid() ? currentIndex().row() : model()->rowCount() - 1;
-        selectionModel()->setCurrentIndex(model()->index(row, *column), QItemSelectionModel::NoUpdate);
+    const auto beginsWith = [](const QString& start) {
+        return [start](const QString& name) { return name.startsWith(start, Qt::CaseInsensitive); };
+    };
+    const int first = isNewestLast() ? rows - 1 : std::max(m_before.row(), 0);
+    QModelIndex found;
+    if (isNewestLast() || m_typed.size() > 1) {
+        found = find(first, [this](const QString& name) { return !name.compare(m_typed, Qt::CaseInsensitive); });
+        if (!found.isValid())
+            found = find(first, beginsWith(m_typed));
     }
-    QTreeView::keyboardSearch(typed);
+    if (!found.isValid() && m_typed.count(m_typed.front(), Qt::CaseInsensitive) == m_typed.size())
+        found = find(currentIndex().row() + step, beginsWith(m_typed.first(1)));
+    if (!found.isValid())
+        found = find(first, [this](const QString& name) { return hasWord(name, m_typed); });
+    // Else Enter and Delete do nothing that wasn't meant.
+    found.isValid() ? setCurrentIndex(found) : selectionModel()->clear();
 }
 
 /// Until the user chooses their widths. Where there is no room to read them all, the table moves sideways.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QElapsedTimer>
+#include <QPersistentModelIndex>
 #include <QTimer>
 #include <QTreeView>
 
@@ -49,8 +50,6 @@ protected:
 
 private:
     bool isNewestLast() const;
-    void findNewest();
-    void findWord();
     void fitColumns();
 
     QStandardItemModel* m_rows;
@@ -61,7 +60,8 @@ private:
     std::optional<QList<int>> m_fitted;
     QTimer m_fitTimer;
     bool m_isNewestLast = false;
-    QString m_typed; ///< letter by letter
+    QString m_typed;                ///< letter by letter
+    QPersistentModelIndex m_before; ///< the first of them
     QElapsedTimer m_sinceLetter;
 };
 

@@ -98,7 +98,7 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
         }
     });
 
-    // Keys go through it in this order, and Shift+Tab from the text to what is offered above it.
+    m_view->SetOffer(*m_offeredPlace);
     auto* const page = new QWidget;
     auto* const layout = new QVBoxLayout(page);
     layout->setContentsMargins({});

@@ -55,6 +55,8 @@ FirstKey::Meaning FirstKey::hear(const QEvent& event)
     if (event.type() != QEvent::KeyPress)
         return reading;
     const auto& key = static_cast<const QKeyEvent&>(event);
+    if (key.key() == Qt::Key_Tab && m_hasPlace && m_page.GetHitInfo().m_isInCell)
+        return writing; // in the next one
     hearStep(key);
     // It turns pages, unless a letter follows, or the backspace of one who meant to write it, which takes it back.
     // Where there is but one page it mustn't delete the line that he has marked to read along.

@@ -17,6 +17,7 @@ CLMHtmlHitInfo::CLMHtmlHitInfo(const QJsonObject& fromPage)
     m_word = m_words.isEmpty() ? word : m_words.first();
     m_selectedText = fromPage["selection"].toString();
     m_lacksBlank = fromPage["lacksBlank"].toBool();
+    m_isInCell = fromPage["isInCell"].toBool();
     m_firstSelectedWord = fromPage["selectedWords"][0].toInt(-1);
     m_lastSelectedWord = fromPage["selectedWords"][1].toInt(-1);
     m_firstHighlightedWord = fromPage["highlight"][0].toInt(-1);

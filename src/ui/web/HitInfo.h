@@ -10,6 +10,7 @@ struct CLMHtmlHitInfo {
     QString m_word;
     QString m_selectedText;
     bool m_lacksBlank = false; ///< at the reader's caret
+    bool m_isInCell = false;   ///< the same, in a table
     QStringList m_words;
     QString m_morphology;
     QString m_lemma;

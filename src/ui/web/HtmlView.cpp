@@ -195,6 +195,10 @@ public:
         if (event->type() == QEvent::KeyPress) {
             const auto& key = *static_cast<const QKeyEvent*>(event);
             auto& view = *static_cast<CLMHtmlView*>(parent());
+            if (QWidget* const offer = key.key() == Qt::Key_Backtab ? view.GetOffer() : nullptr) {
+                offer->setFocus(Qt::BacktabFocusReason);
+                return true;
+            }
             awaitMenu(view, key);
             awaitLink(view, key);
             zoom(key);

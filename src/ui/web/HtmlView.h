@@ -5,6 +5,7 @@
 #include "web/HitInfo.h"
 
 #include <QElapsedTimer>
+#include <QPointer>
 #include <QTimer>
 #include <QWebEngineView>
 
@@ -75,6 +76,10 @@ public:
     void Print(const QString& title = {}, const QString& source = {});
     void PrintPreview(const QString& title = {}, const QString& source = {});
 
+    /// While the button is in sight above the page, Shift+Tab leads to it. A text may have hundreds of links.
+    void SetOffer(QWidget& button) { m_offer = &button; }
+    QWidget* GetOffer() const { return m_offer && m_offer->isVisible() ? m_offer : nullptr; }
+
     /// Tells readers who don't see the page where they are.
     void DescribePage();
     /// He types where nothing is written.
@@ -137,6 +142,7 @@ private:
     void sayText();
     void saySelection();
 
+    QPointer<QWidget> m_offer;
     QTimer m_hoverDelay;
     QTimer m_arrival; ///< he hears one place, however many he passes
     bool m_isAwaited = false;

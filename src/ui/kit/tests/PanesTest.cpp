@@ -123,6 +123,16 @@ private slots:
         QTest::keyClicks(&table, "vine r");
         QCOMPARE(table.currentData(), "Vine rom");
 
+        for (const char* const name : {"Desk", "Desk B"})
+            table.addRow({"Vulgate", name}, name);
+        QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        QTest::keyClicks(&table, "desk b");
+        for (int time = 0; time < 2; ++time) { // wherever he was
+            QTest::qWait(QApplication::keyboardInputInterval() + 1);
+            QTest::keyClicks(&table, "desk");
+            QCOMPARE(table.currentData(), "Desk");
+        }
+
         ReportTable history({QStringLiteral("Address")});
         history.setNewestLast();
         for (const char* const name : {"Acts 10", "John 10:11", "John 3:16", "John 15:5", "Psalm 80:8"})

@@ -38,6 +38,7 @@ private slots:
     void returnTakesNoWordsThatAreOnlyMarked();
     void whatIsOnlyReadIsWrittenByKeysAndDrops();
     void whoLeavesALinkForTheEndWritesThere();
+    void whoClicksIntoATableFillsInTheNextCell();
     void whatIsDroppedStaysInItsLineWhenThatMoves();
     void anotherTextTakesThePlaceOfThisOne();
     void noTextLeadsItsPageAway();
@@ -464,6 +465,24 @@ void HtmlEditingTest::whoLeavesALinkForTheEndWritesThere()
     QTest::keyClicks(page, "and joy");
     QTRY_VERIFY2(html().endsWith("<p>Peace</p><p>and joy</p>"), qPrintable(html()));
     QCOMPARE(followed.count(), 0);
+}
+
+void HtmlEditingTest::whoClicksIntoATableFillsInTheNextCell()
+{
+    m_editing->SetDesignMode(false);
+    QVERIFY(showPage(*m_view, LoadHtmlPageHead()->bytes() +
+                                  "<table><tr><td id=first>Paul</td><td id=second></td></table>" +
+                                  MakeHtmlPageTail()->bytes()));
+    evaluate(*m_view, "isOwnText = true");
+    connect(m_editing, &HtmlEditing::writingWanted, this, [this] { m_editing->SetDesignMode(true); });
+    m_view->resize(400, 300);
+    const QVariantList place =
+        evaluate(*m_view, "(({ x, y }) => [x + 5, y + 5])(first.getBoundingClientRect())").toList();
+    QTest::mouseClick(m_view->focusProxy(), Qt::LeftButton, {}, QPoint(place[0].toInt(), place[1].toInt()));
+    QTRY_VERIFY(m_view->GetHitInfo().m_isInCell);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+    QTest::keyClicks(m_view->focusProxy(), "Rome");
+    QTRY_COMPARE(evaluate(*m_view, "second.innerText"), "Rome");
 }
 
 void HtmlEditingTest::whatIsDroppedStaysInItsLineWhenThatMoves()
