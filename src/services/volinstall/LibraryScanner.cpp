@@ -5,6 +5,7 @@
 #include "base/ProgramData.h"
 #include "base/SafeFile.h"
 #include "books/parallel/ParallelBookFile.h"
+#include "books/user/BookStates.h"
 #include "books/user/UserBookManager.h"
 #include "library/Editions.h"
 
@@ -161,6 +162,7 @@ bool CLMLibraryScanner::GiveNumber(const QString& folder, LMVolinstall::Installe
     }
     const lm::BookId number = m_library.CreateBookId(ebcUserBooks);
     LMUserBook::RenumberLinks(file, {{book.GetBookId(), number}});
+    LMUserBook::ForgetRuns(file);
     book.SetBookName(m_library.FreeTitle(book.GetBookName()));
     book.SetBookId(number);
     return true;

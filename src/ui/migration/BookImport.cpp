@@ -276,7 +276,7 @@ QString BookImport::findName(const _sBook& here, const _sBook& book, const QStri
         return {};
     }
     // An old copy has an old name.
-    const auto isLater = [&](const QStringList& names) { return names.contains(before) && !names.contains(name); };
+    const auto isLater = [&](const QStringList& names) { return names.contains(nameOf(here)) && !names.contains(name); };
     const bool isOlder = others.contains(name) && !others.contains(before); // it came there, too
     const bool isNew = (isFromThere && isLater(known) && !isOlder) || (hasGoneThere && isLater(others));
     return isNew || nameOf(here) == name ? name : QString();
@@ -477,17 +477,25 @@ std::function<bool(const _sBook&)> BookImport::comparison(const _sBook& book, co
     };
 }
 
+const std::set<QString>& BookImport::runsOf(const QString& ownBook) const
+{
+    const auto [known, isNew] = m_runs.try_emplace(ownBook); // each is compared with all that are here
+    try {
+        for (const LMUserBook::Run& run : isNew ? LMUserBook::GetRuns(ownBook) : std::vector<LMUserBook::Run>())
+            if (run.changes > 0)
+                known->second.insert(run.name);
+    } catch (const std::exception&) {
+        // Its name may tell.
+    }
+    return known->second;
+}
+
 bool BookImport::isOneWork(const _sBook& there, const _sBook& here) const
 {
-    const auto cameFrom = [](const QString& file) {
-        return LMUserBook::CSummaryInfo(QFileInfo(file).path()).GetOriginalNumber();
-    };
-    if (there.BOOKID == here.BOOKID || nameOf(there) == nameOf(here) || there.BOOKID == cameFrom(here.LOCATION))
-        return true;
-    const auto [known, isNew] = m_cameFrom.try_emplace(there.BOOKID); // each is compared with all that are here
-    if (isNew)
-        known->second = cameFrom(find(there.LOCATION));
-    return known->second == here.BOOKID;
+    const std::set<QString>&one = runsOf(find(there.LOCATION)), &other = runsOf(here.LOCATION);
+    if (one.empty() || other.empty())
+        return there.BOOKID == here.BOOKID || nameOf(there) == nameOf(here);
+    return std::ranges::any_of(one, [&other](const QString& run) { return other.contains(run); });
 }
 
 bool BookImport::hasSaid(const QString& ownBook, const QString& file)

@@ -115,6 +115,9 @@ private:
     /// Compares the book, which lies in the file, with one of the library.
     std::function<bool(const _sBook&)> comparison(const _sBook& book, const QString& file) const;
 
+    /// Whose names nobody else has.
+    const std::set<QString>& runsOf(const QString& ownBook) const;
+
     /// Else one was begun as a copy of the other, such as the order of the next service.
     bool isOneWork(const _sBook& there, const _sBook& here) const;
 
@@ -160,7 +163,7 @@ private:
     const CLMAppPaths& m_paths;
     std::map<std::uint32_t, std::uint32_t> m_folders;
     std::map<std::int32_t, std::int32_t> m_given;            ///< new numbers, by those there
-    mutable std::map<std::int32_t, std::int32_t> m_cameFrom; ///< numbers in third libraries, by those there
+    mutable std::map<QString, std::set<QString>> m_runs; ///< of own books, by their files
     std::set<std::int32_t> m_come;                           ///< books here that are, or will be, as they were there
     QStringList m_damage;
 };

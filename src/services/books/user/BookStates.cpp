@@ -186,6 +186,12 @@ void NoteArrival(const QString& database, const QString& former)
                            "where CHANGES < 0 and RUN not in (select RUN from main.HISTORY) order by PKID");
 }
 
+void ForgetRuns(const QString& database)
+{
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::existing);
+    connection.execute("drop table if exists HISTORY");
+}
+
 bool HasItemsOf(const QString& database, const QString& former)
 try {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);

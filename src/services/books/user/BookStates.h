@@ -53,6 +53,9 @@ std::vector<Run> GetRuns(const QString& database);
 /// takes the place of a former one, that had come before.
 void NoteArrival(const QString& database, const QString& former = {});
 
+/// What was a copy is a book of its own from now on.
+void ForgetRuns(const QString& database);
+
 /// Whether a book still has all items of a former state, whatever they say now.
 bool HasItemsOf(const QString& database, const QString& former);
 

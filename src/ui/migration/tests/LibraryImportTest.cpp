@@ -889,6 +889,9 @@ private slots:
         add("who wrote in it", "C: Go|A<C|A: Go home|O<A|C: Go on|O<C", "Go home|Go on");
         add("I keep hers", "C: Go|A<C|A: Go on|C<A|C!Sermons|C<A|A: Go on now|C<A", "Go on now");
         add("I keep mine", "C: Go|A<C|A: Go on|C: Go now|C<A|C!|A<C|C<A", "Go now");
+        add("another one has it from two, and she calls hers by another name",
+            "A: Go|C<A|C: Go on|A: Go now|O<C|O<A|C<A|A: Go now then|C<A|O<C|A: Go now, please|A~Ann's|O<A",
+            "Go now, please|Go on");
         add("I have deleted one here", "C: Go|C+Come|L<C|C-|C<L|L<C", "Go");
     }
     void ownBooksGoBackAndForth()
@@ -915,7 +918,8 @@ private slots:
             } else if (does == '!') {
                 QVERIFY(library.DeleteBook(library.FindBook(what.isEmpty() ? importedSermons() : what)->PKID));
             } else if (does == '~') {
-                const BookPtr book = library.FindBook(importedSermons());
+                const BookPtr imported = library.FindBook(importedSermons());
+                const BookPtr book = imported ? imported : library.FindBook("Sermons");
                 book->TITLE = what;
                 QVERIFY(library.UpdateBook(*book));
             } else if (const BookPtr book = library.FindBook("Sermons")) {
