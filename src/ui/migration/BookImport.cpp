@@ -276,7 +276,9 @@ QString BookImport::findName(const _sBook& here, const _sBook& book, const QStri
         return {};
     }
     // An old copy has an old name.
-    const auto isLater = [&](const QStringList& names) { return names.contains(nameOf(here)) && !names.contains(name); };
+    const auto isLater = [&](const QStringList& names) {
+        return names.contains(nameOf(here)) && !names.contains(name);
+    };
     const bool isOlder = others.contains(name) && !others.contains(before); // it came there, too
     const bool isNew = (isFromThere && isLater(known) && !isOlder) || (hasGoneThere && isLater(others));
     return isNew || nameOf(here) == name ? name : QString();

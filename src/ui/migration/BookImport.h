@@ -162,9 +162,9 @@ private:
     const CLMBookFactory& m_factory;
     const CLMAppPaths& m_paths;
     std::map<std::uint32_t, std::uint32_t> m_folders;
-    std::map<std::int32_t, std::int32_t> m_given;            ///< new numbers, by those there
+    std::map<std::int32_t, std::int32_t> m_given;        ///< new numbers, by those there
     mutable std::map<QString, std::set<QString>> m_runs; ///< of own books, by their files
-    std::set<std::int32_t> m_come;                           ///< books here that are, or will be, as they were there
+    std::set<std::int32_t> m_come;                       ///< books here that are, or will be, as they were there
     QStringList m_damage;
 };
 
