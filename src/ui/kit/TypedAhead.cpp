@@ -190,6 +190,8 @@ TypedAhead::TypedAhead(QObject* parent)
         if (window == m_opening)
             m_opening = nullptr;
         std::erase_if(m_used, [window](const QWindow* used) { return !used || used == window; });
+        if (window)
+            m_isReturning = false;
         if (window && window->type() != Qt::Popup)
             m_used.emplace_back(window);
     });
@@ -246,6 +248,7 @@ void TypedAhead::leaveWindow(bool isVisible)
     });
     if (before == m_used.rend())
         return;
+    m_isReturning = true;
     if (!system)
         (*before)->requestActivate();
     else // at once, before the system chooses
@@ -312,8 +315,18 @@ void TypedAhead::callForward(QWidget& window)
 {
     window.activateWindow();
     QWindow* const called = window.window()->windowHandle();
-    if (s_keys && called != QGuiApplication::focusWindow())
-        s_keys->waitFor(called);
+    if (!s_keys || called == QGuiApplication::focusWindow())
+        return;
+    // Qt asks for it as of the last key, and the keys may have gone to another window since.
+    xcb_connection_t* const system = connectionToSystem();
+    if (system && called && called->isExposed() && (QGuiApplication::focusWindow() || s_keys->m_isReturning))
+        xcb_set_input_focus(system, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(called->winId()), XCB_CURRENT_TIME);
+    s_keys->waitFor(called);
+}
+
+bool TypedAhead::isPassing(const QWidget& window)
+{
+    return s_keys && s_keys->m_opening && s_keys->m_opening != window.window()->windowHandle();
 }
 
 void TypedAhead::waitFor(QWindow* window)

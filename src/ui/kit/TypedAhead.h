@@ -42,6 +42,8 @@ public:
     static void holdForWork(bool isBreathing);
     /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
     static void callForward(QWidget& window);
+    /// Whether the keys are still to come to another window than this one, which has them on the way.
+    static bool isPassing(const QWidget& window);
     /// A key that may have been hit twice in haste does something only for who types on at once: he knows where it
     /// leads, and what he types waits for that. Who walks on in the list in which he is hasn't meant it.
     static void actIfTypingOn(QObject* actor, const std::function<void()>& act);
@@ -74,6 +76,7 @@ private:
     int m_closer = 0;             ///< the key that closed it, until another one was pressed
     bool m_isHeldDown = false;    ///< the last one that was pressed
     bool m_isAtWork = false;      ///< the key that took its way
+    bool m_isReturning = false;   ///< a window has closed, and the one before it gets the keys
     bool m_isComingBack = false;  ///< the system has just given the keys to a window
     bool m_isDone = false;        ///< a dialog has come or gone, or a menu gone, since a key was pressed
     int m_coming = 0;             ///< keys that were sent again

@@ -127,7 +127,8 @@ FocusKeeper::FocusKeeper(MainWindow& window)
             takeNoticeOfWindow();
     });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* focus) {
-        follow(focus);
+        if (focus && !TypedAhead::isPassing(*focus))
+            follow(focus);
         if (m_window.isReaderInPane())
             m_inPane = focus;
         else if (m_window.documentOf(focus))
@@ -173,8 +174,8 @@ void FocusKeeper::hear(const QEvent& event)
     }
 }
 
-/// The system gives the keys to the main window when a dialog has closed. What the dialog opens comes forward, unless
-/// the reader called it from a pane, to go on there.
+/// The window from which a dialog was called has the keys again. What the dialog opens comes forward; else the active
+/// document does, unless the reader called it from a pane, to go on there.
 void FocusKeeper::endDialog()
 {
     const bool wasElsewhere = isActiveElsewhere();
@@ -189,8 +190,8 @@ void FocusKeeper::endDialog()
         const CLMDocBase* const active = m_window.documents().active();
         if (beside && active && m_window.documentOf(beside) == active && isInSight(*beside))
             return giveKeys(*beside);
-        const bool isReaderBack = m_wasInPane && m_window.documents().active() == behind;
-        if (isActiveElsewhere() && !isReaderBack) // a study view may have changed that
+        const bool hasLedOn = active != behind;
+        if (hasLedOn || (isActiveElsewhere() && !m_wasInPane))
             comeForward(m_window.documents());
     });
 }
