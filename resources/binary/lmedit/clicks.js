@@ -2,7 +2,8 @@
 
 /** The engine would leave the caret where it is, and keys would change what the reader doesn't look at. */
 function selectPicture(event) {
-    if (event.target.nodeName !== "IMG" || !editedText.isContentEditable || event.shiftKey)
+    const isForWriting = editedText.isContentEditable || (isOwnText && !event.target.closest("a[href]"));
+    if (event.target.nodeName !== "IMG" || !isForWriting || event.shiftKey)
         return;
     const picture = document.createRange();
     picture.selectNode(event.target);

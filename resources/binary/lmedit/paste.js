@@ -311,6 +311,8 @@ function takeSizeOfText(page) {
  */
 function insertHtml(html, isPasted = false) {
     markJoint();
+    const isInHeading = () => /^H[1-6]$/.test(getParagraph(document.getSelection().focusNode).nodeName);
+    const wasInHeading = isInHeading();
     const chosen = getChosenLooks();
     const page = new DOMParser().parseFromString(cleanHtml(html), "text/html");
     if (isPasted) {
@@ -363,7 +365,7 @@ function insertHtml(html, isPasted = false) {
     }
     if (page.querySelector("[style*=flex]"))
         openLineBelowRow();
-    leavePastedLooks(chosen);
+    leavePastedLooks(isInHeading() === wasInHeading ? chosen : []); // its letters are none that he has chosen
 }
 
 /** One of several lines has them for itself, and he writes on below it. */

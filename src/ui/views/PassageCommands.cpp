@@ -70,7 +70,8 @@ QString CLMBookDoc::GetPaperTitle() const
     const auto page = structure->GetPageRange(section);
     std::int32_t heading = page.first;
     // That of the book stands above its first chapter, too.
-    for (auto below = structure->GetChildKeys(heading); !below.empty() && below.back().key > page.last;
+    for (auto below = structure->GetChildKeys(heading);
+         !below.empty() && below.front().key <= page.last && page.last < below.back().key;
          below = structure->GetChildKeys(heading))
         heading = below.front().key;
     return GetSectionName(*structure, heading);

@@ -39,6 +39,7 @@ private slots:
     void whatIsOnlyReadIsWrittenByKeysAndDrops();
     void whoLeavesALinkForTheEndWritesThere();
     void whoClicksIntoATableFillsInTheNextCell();
+    void aPictureThatIsClickedGoesWithDelete();
     void whatIsDroppedStaysInItsLineWhenThatMoves();
     void anotherTextTakesThePlaceOfThisOne();
     void noTextLeadsItsPageAway();
@@ -483,6 +484,26 @@ void HtmlEditingTest::whoClicksIntoATableFillsInTheNextCell()
     QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
     QTest::keyClicks(m_view->focusProxy(), "Rome");
     QTRY_COMPARE(evaluate(*m_view, "second.innerText"), "Rome");
+}
+
+void HtmlEditingTest::aPictureThatIsClickedGoesWithDelete()
+{
+    m_editing->SetDesignMode(false);
+    QVERIFY(
+        showPage(*m_view, LoadHtmlPageHead()->bytes() +
+                              "<p id=first>one <img width=80 height=40 "
+                              "src='data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA='> two</p>" +
+                              MakeHtmlPageTail()->bytes()));
+    evaluate(*m_view, "isOwnText = true");
+    connect(m_editing, &HtmlEditing::writingWanted, this, [this] { m_editing->SetDesignMode(true); });
+    m_view->resize(400, 300);
+    const QVariantList place = evaluate(*m_view, "(({ right, bottom }) => [right - 5, bottom - 5])"
+                                                 "(document.querySelector('img').getBoundingClientRect())")
+                                   .toList();
+    QTest::mouseClick(m_view->focusProxy(), Qt::LeftButton, {}, QPoint(place[0].toInt(), place[1].toInt()));
+    QTRY_COMPARE(evaluate(*m_view, "document.getSelection().isCollapsed"), false);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Delete);
+    QTRY_COMPARE(evaluate(*m_view, "first.textContent.replace(/\\s/g, ' ') + first.children.length"), "one  two0");
 }
 
 void HtmlEditingTest::whatIsDroppedStaysInItsLineWhenThatMoves()

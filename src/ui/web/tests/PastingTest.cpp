@@ -53,6 +53,7 @@ private slots:
     void whoPastesNothingWritesOnAsHeChooses();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks_data();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
+    void whatIsWrittenBehindALinePastedAtAHeadingIsNoHeading();
     void aPastedBoxKeepsItsColours();
     void writingGoesOnBehindWhatWasPastedFirst();
     void linesMayBreakAtEachBlankThatIsTyped();
@@ -790,6 +791,20 @@ void PastingTest::whatIsWrittenBehindPastedWordsHasItsOwnLooks()
     };
     QCOMPARE(looks("on"), looks("Peace"));
     QVERIFY(looks("Go") != looks("Peace"));
+}
+
+void PastingTest::whatIsWrittenBehindALinePastedAtAHeadingIsNoHeading()
+{
+    m_editing->ShowText("<h2>one</h2><p>two</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('h2').firstChild, 3)");
+    auto* const data = new QMimeData;
+    data->setHtml("<h3>new</h3><p>text</p>");
+    QApplication::clipboard()->setMimeData(data);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY(html().contains("text"));
+    QTest::keyClicks(m_view->focusProxy(), "s");
+    QTRY_COMPARE(html(), "<h2>one</h2><h3>new</h3><p>texts</p><p>two</p>");
 }
 
 void PastingTest::aPastedBoxKeepsItsColours()
