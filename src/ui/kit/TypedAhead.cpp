@@ -324,6 +324,28 @@ void TypedAhead::callForward(QWidget& window)
     s_keys->waitFor(called);
 }
 
+void TypedAhead::raiseOnly(QWidget& window)
+{
+    constexpr int answerTime = 300; ///< of the desktop, in milliseconds
+    window.raise();
+    if (!s_keys)
+        return;
+    s_keys->m_raised = window.window()->windowHandle();
+    QTimer::singleShot(answerTime, s_keys, [] { s_keys->m_raised = nullptr; });
+}
+
+/// Qt needn't know that another window had them for a moment.
+bool TypedAhead::takeBack(std::uint32_t given)
+{
+    xcb_connection_t* const system = connectionToSystem();
+    const QWindow* const window = QGuiApplication::focusWindow();
+    if (!m_raised || !system || !window || window == m_raised || given != m_raised->winId())
+        return false;
+    xcb_set_input_focus(system, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(window->winId()), XCB_CURRENT_TIME);
+    xcb_flush(system);
+    return true;
+}
+
 bool TypedAhead::isPassing(const QWidget& window)
 {
     return s_keys && s_keys->m_opening && s_keys->m_opening != window.window()->windowHandle();
@@ -364,6 +386,8 @@ bool TypedAhead::nativeEventFilter(const QByteArray& type, void* event, qintptr*
     // Qt hears of it when it has all that came with it, which may be a word and a click, after a dialog whose work took
     // long.
     const int kind = static_cast<const xcb_generic_event_t*>(event)->response_type & ~sentByProgram;
+    if (kind == XCB_FOCUS_IN && takeBack(static_cast<const xcb_focus_in_event_t*>(event)->event))
+        return true;
     if (kind == XCB_FOCUS_IN && !std::exchange(m_isComingBack, true))
         QMetaObject::invokeMethod(
             this, [this] { m_isComingBack = false; }, Qt::QueuedConnection);

@@ -7,6 +7,7 @@
 #include <QTimer>
 #include <QWindow>
 
+#include <cstdint>
 #include <deque>
 #include <functional>
 #include <map>
@@ -42,6 +43,8 @@ public:
     static void holdForWork(bool isBreathing);
     /// Brings it forward. What is typed from now on is for it, also before the system has given it the keys.
     static void callForward(QWidget& window);
+    /// Brings it to sight above others. Some desktops would give it the keys, too.
+    static void raiseOnly(QWidget& window);
     /// Whether the keys are still to come to another window than this one, which has them on the way.
     static bool isPassing(const QWidget& window);
     /// A key that may have been hit twice in haste does something only for who types on at once: he knows where it
@@ -60,6 +63,7 @@ private:
     void accessibilityActiveChanged(bool isActive) override { m_hasListener = isActive; }
     void waitFor(QWindow* window);
     void leaveWindow(bool isVisible);
+    bool takeBack(std::uint32_t window);
     bool areHeld() const;
     bool isWindowOpening() const;
     bool areWaiting() const;
@@ -69,6 +73,7 @@ private:
 
     QPointer<QWindow> m_opening;           ///< was shown or called forward, and the system hasn't given it the keys yet
     std::vector<QPointer<QWindow>> m_used; ///< that had the keys, the last one at the end
+    QPointer<QWindow> m_raised;            ///< that isn't to have them
     std::deque<xcb_key_press_event_t> m_held;
     int m_last = 0;               ///< key that took its way
     std::uint32_t m_lastTime = 0; ///< when it did, by the system's clock

@@ -9,6 +9,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/ShellOpen.h"
 #include "kit/TaskDialog.h"
+#include "kit/TypedAhead.h"
 #include "library/Editions.h"
 #include "locations/BookLocation.h"
 #include "locations/BookLookup.h"
@@ -220,16 +221,10 @@ CLMDocBase* bringToSight(const std::shared_ptr<CLMBookLocation>& place, CLMDocBa
 {
     CLMDocBase* const window = findWindowAt(*place, source);
     if (window && lm::isInSight(*window->GetMainView())) {
-        // Others may lie over one that is detached. The keys stay in the main window, which lies below them all; but
-        // some desktops give them to whatever is raised.
+        // Others may lie over one that is detached. The keys stay in the main window, which lies below them all.
         QWidget* const frame = window->GetMainView()->window();
-        const auto mayCover = [frame](const QWidget* other) {
-            return other != frame && other != MainWindow::get() && other->isVisible() &&
-                   other->frameGeometry().intersects(frame->frameGeometry());
-        };
-        if (MainWindow::get()->isActiveWindow() && frame != MainWindow::get() &&
-            std::ranges::any_of(QApplication::topLevelWidgets(), mayCover))
-            frame->raise();
+        if (MainWindow::get()->isActiveWindow() && frame != MainWindow::get())
+            lm::TypedAhead::raiseOnly(*frame);
         return window;
     }
     if (source && !isCommentary(source) && lead(source, place))
