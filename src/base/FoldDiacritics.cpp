@@ -76,7 +76,7 @@ QString FoldDiacritics(QString text)
     QChar* out = text.data();
     bool isJoined = false; // most words have no such letter
     for (const QChar c : std::as_const(text)) {
-        const char16_t letter = c.unicode() < tableSize ? letters[c.unicode()] : c.unicode();
+        const char16_t letter = c.unicode() < tableSize ? letters[c.unicode()] : c == u'\u2019' ? u'\'' : c.unicode();
         *out = letter;
         out += letter != nothing;
         isJoined |= (letter | 1) == u'œ' || (letter | 0x20) == u'æ';

@@ -1,5 +1,6 @@
 #include "search/QueryWords.h"
 
+#include "base/FoldDiacritics.h"
 #include "search/Thesaurus.h"
 #include "search/WordForms.h"
 
@@ -25,6 +26,10 @@ QStringList QueryWords::choices(const CLMSearchTerm& term)
     static const QRegularExpression zeros("^[GH]\\K0+(?=[1-9]\\d*$)", QRegularExpression::CaseInsensitiveOption);
     if (const QString number = QString(term.text).remove(zeros); number != term.text)
         words += number;
+    // In French and Italian it stands behind "l'", "qu'" or "dell'", and the index has both as one word.
+    static const QRegularExpression vowel("^[aeiouyh]", QRegularExpression::CaseInsensitiveOption);
+    if (FoldDiacritics(term.text).contains(vowel))
+        words += QStringLiteral("*[cdjlmnstuvzCDJLMNSTUVZ]'") + term.text;
     if (m_wordForms && m_bookWords)
         words += wordForms(term.text);
     if (m_synonyms)

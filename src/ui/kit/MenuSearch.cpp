@@ -36,17 +36,11 @@ bool isSign(const QKeyEvent& key)
            !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
 }
 
-/// No keyboard has a key for the apostrophe of printed books.
-QString asTyped(const QString& name)
-{
-    return FoldDiacritics(name).replace(u'\u2019', u'\'');
-}
-
 } // namespace
 
 bool hasWord(const QString& name, const QString& start)
 {
-    const QString letters = asTyped(name), wanted = asTyped(start);
+    const QString letters = FoldDiacritics(name), wanted = FoldDiacritics(start);
     for (qsizetype at = 0; (at = letters.indexOf(wanted, at, Qt::CaseInsensitive)) >= 0; ++at)
         if (at == 0 || !letters[at - 1].isLetterOrNumber())
             return true;
@@ -219,14 +213,14 @@ QModelIndex ListSearch::findNumber(const QModelIndex& current)
 {
     if (m_typed.isEmpty() || !m_typed.back().isDigit())
         return {};
-    const QString typed = asTyped(m_typed);
+    const QString typed = FoldDiacritics(m_typed);
     // Beside the current row, or beside what it belongs to. "2" means "2" rather than "2 verses", but never "20".
     for (const bool isWhole : {true, false})
         for (QModelIndex row = current; row.isValid(); row = row.parent()) {
             const int rows = row.model()->rowCount(row.parent());
             for (int step = 0; step < rows; ++step) {
                 const QModelIndex other = row.siblingAtRow((row.row() + step) % rows);
-                const QString name = asTyped(other.data().toString());
+                const QString name = FoldDiacritics(other.data().toString());
                 const bool isNumberOver = name.size() == typed.size() || (!isWhole && !name[typed.size()].isDigit());
                 if (name.startsWith(typed, Qt::CaseInsensitive) && isNumberOver)
                     return other;
@@ -237,7 +231,7 @@ QModelIndex ListSearch::findNumber(const QModelIndex& current)
 
 bool ListSearch::isMeant(const QString& name)
 {
-    return asTyped(name).startsWith(asTyped(m_typed), Qt::CaseInsensitive);
+    return FoldDiacritics(name).startsWith(FoldDiacritics(m_typed), Qt::CaseInsensitive);
 }
 
 QModelIndex ListSearch::findAccented(const QModelIndex& current, bool isOpen)

@@ -119,6 +119,7 @@ class QueryTest : public QObject
 private slots:
     void initTestCase();
     void everyQueryFindsWhatAPlainSearchFinds();
+    void wordsAreFoundBehindAnArticleThatIsWrittenWithThem();
 
 private:
     SmallLibrary m_library;
@@ -187,6 +188,24 @@ void QueryTest::everyQueryFindsWhatAPlainSearchFinds()
                     .arg(int(request.proximity))
                     .arg(request.range, request.GetSearchString())));
         }
+    }
+}
+
+/// In French and Italian.
+void QueryTest::wordsAreFoundBehindAnArticleThatIsWrittenWithThem()
+{
+    SmallLibrary library;
+    CLMNote note({SmallLibrary::bible, 1}, "<p>L’espérance d'Abraham, puisqu'Élie le dit; aujourd'hui all'anima</p>");
+    QVERIFY(library.notes.UpdateNote(note));
+    for (const auto& [query, count] : {std::pair("espérance", 1),
+                                       {"Abraham Élie", 1},
+                                       {"anima", 1},
+                                       {"l'espérance", 1},
+                                       {"érance", 0},
+                                       {"d'espérance", 0}}) {
+        CLMBookSearcher searcher(library.request(query, {SmallLibrary::bible}), {library.map, "KJV", {}});
+        QCOMPARE(std::pair(query, searcher.SearchAnnotations(library.notes).sections.size()),
+                 std::pair(query, std::size_t(count)));
     }
 }
 
