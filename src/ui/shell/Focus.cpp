@@ -127,7 +127,12 @@ FocusKeeper::FocusKeeper(MainWindow& window)
             takeNoticeOfWindow();
     });
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* focus) {
-        if (focus && !TypedAhead::isPassing(*focus))
+        if (isPassedOn(before, focus))
+            QTimer::singleShot(0, this, [this, next = QPointer(focus)] {
+                if (next && next == QApplication::focusWidget())
+                    m_window.readOn();
+            });
+        else if (focus && !TypedAhead::isPassing(*focus))
             follow(focus);
         if (m_window.isReaderInPane())
             m_inPane = focus;
@@ -140,6 +145,15 @@ FocusKeeper::FocusKeeper(MainWindow& window)
         else // what had the keys is hidden, as a pane
             QTimer::singleShot(0, this, &FocusKeeper::returnKeys);
     });
+}
+
+/// What is hidden hands its keys to a neighbour, as a text of which the tab goes behind another one. The reader isn't
+/// there.
+bool FocusKeeper::isPassedOn(const QWidget* before, const QWidget* focus) const
+{
+    const CLMDocBase* const document = m_window.documentOf(focus);
+    return before && document && !before->isVisible() && before->window() == focus->window() &&
+           document != m_window.documents().active();
 }
 
 void FocusKeeper::hear(const QEvent& event)

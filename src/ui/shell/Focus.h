@@ -51,6 +51,7 @@ public:
     void hear(const QEvent& event);
     /// The document that has the keys is the active one. Panes leave it as it is.
     void follow(const QWidget* focus);
+    bool isPassedOn(const QWidget* before, const QWidget* focus) const;
 
     /// A screen has gone, and the system has moved what was on it.
     void takeScreens();
