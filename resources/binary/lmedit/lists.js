@@ -170,11 +170,15 @@ function uniteLists(lines) {
 function dropTypedNumbers(items, isCaret) {
     const texts = items.map(item => getLeaves(item).find(({ data }) => data?.trim()));
     const getNumber = text => !text?.parentNode.closest("a") && text?.data.match(/^\s*(\d+)[.)]\s/)?.[1];
-    const isNumber = (text, i) => getNumber(text) === String(i + 1) && items[i].previousElementSibling === (items[i - 1] ?? null);
-    if (items.length === 0 || !texts.every(isNumber)) // behind other items they would get other ones
+    const first = Number(getNumber(texts[0])); // questions may go on below a table
+    const isNumber = (text, i) => Number(getNumber(text)) === first + i && items[i].previousElementSibling === (items[i - 1] ?? null);
+    const isYear = first > 999;
+    if (items.length === 0 || isYear || !texts.every(isNumber)) // behind other items they would get other ones
         return undefined;
     const rests = texts.map(text => new Text(text.data.replace(/^\s*\d+[.)]\s+/, "")));
     texts.forEach((text, i) => text.replaceWith(rests[i]));
+    if (first !== 1)
+        items[0].parentNode.start = first;
     const end = [items.at(-1), items.at(-1).childNodes.length];
     return [...(isCaret ? end : [rests[0], 0]), ...end];
 }

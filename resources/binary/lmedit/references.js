@@ -257,6 +257,10 @@ function releaseReference(event) {
     else if (joins)
         link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
             .find(node => node && node.matches?.(isPassageLink));
+    if (!link && changedWords.startContainer === document && start.data && getLineBeside(end, endOffset, 1).trim()) {
+        changedWords.setStart(start, startOffset); // a slip in them may have left them plain text
+        changedWords.collapse(true);
+    }
     if (link && isPartOf(link, target)) // it goes, or comes back, as a whole
         return;
     if (!link || !isWritten(link))

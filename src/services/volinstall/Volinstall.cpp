@@ -232,7 +232,7 @@ QString CLMVolinstall::TakeFromTemporary(const QString& file) const
     if (!isTemporary || !m_factory.HasKind(file) || endsWith(file, ".lm"))
         return file;
     const _sBook book = ReadBook(file);
-    if (m_library.FindEdition(book.BOOKID))
+    if (const auto present = m_library.FindEdition(book.BOOKID); present && present->EDITIONID >= book.EDITIONID)
         return file;
     const QFileInfo main(file);
     const bool isLoose = places.contains(main.path()); // among all that was ever put there

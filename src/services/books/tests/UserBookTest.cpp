@@ -485,6 +485,7 @@ void UserBookTest::theTreeIsRearranged()
     const auto tree = std::dynamic_pointer_cast<CLMWordUserBookStructure>(book->GetStructure());
     const std::int32_t letter = tree->FindLetterTopic(u'g').value();
     QCOMPARE(tree->FindLetterTopicOf("10 Gebote"), letter);
+    QCOMPARE(tree->FindLetterTopicOf("Œuvre"), tree->FindLetterTopic(u'o'));
     QCOMPARE(letter, 0x20000006);
     const auto add = [&](const QString& word) { return tree->AddItem(letter, word, Reference(word)); };
     const std::int32_t grace = add(QStringLiteral("grace"));

@@ -1,5 +1,6 @@
 #include "books/user/UserBookStructure.h"
 
+#include "base/FoldDiacritics.h"
 #include "base/TextOrder.h"
 #include "books/user/UserBookManager.h"
 #include "locations/Versification.h"
@@ -197,8 +198,9 @@ std::optional<std::int32_t> CLMWordUserBookStructure::FindLetterTopic(QChar lett
 
 std::optional<std::int32_t> CLMWordUserBookStructure::FindLetterTopicOf(const QString& name) const
 {
-    const auto letter = std::ranges::find_if(name, [](QChar c) { return c.isLetter(); });
-    return letter == name.end() ? std::nullopt : FindLetterTopic(*letter);
+    const QString plain = FoldDiacritics(name); // "Œuvre" stands below "O"
+    const auto letter = std::ranges::find_if(plain, [](QChar c) { return c.isLetter(); });
+    return letter == plain.end() ? std::nullopt : FindLetterTopic(*letter);
 }
 
 bool CLMWordUserBookStructure::AddSync(std::int32_t key, const Reference& reference)

@@ -90,6 +90,27 @@ private slots:
         QCOMPARE(titles(), QStringList("Another book"));
     }
 
+    void aNewerEditionIsTakenOutOfTheDownloads()
+    {
+        qputenv("TMPDIR", path("tmp").toUtf8());
+        const auto after = qScopeGuard([] { qunsetenv("TMPDIR"); });
+        const lm::SearchRuns runs;
+        CLMBookFactory factory;
+        factory.AddKind(".zid", [&runs] { return std::make_shared<CLMZidBook>(runs); });
+        for (const int edition : {1, 2}) {
+            lm::ZidWriter writer({.id = 355, .edition = edition, .title = "Words", .category = "Dictionaries"});
+            writer.beginNode({});
+            writer.text("In the beginning");
+            const QString file = path("tmp/words %1.zid").arg(edition);
+            QVERIFY(QDir().mkpath(path("tmp")));
+            writer.write(file);
+            CLMVolinstall(*m_library, factory, path("books")).InstallBook(file);
+            const BookPtr book = m_library->FindBook("Words");
+            QCOMPARE(book->EDITIONID, std::uint32_t(edition));
+            QVERIFY2(book->LOCATION.startsWith(path("books/")), qPrintable(book->LOCATION));
+        }
+    }
+
     void aBookThatTheUserWroteIsTaken()
     {
         const LMUserBook::CSummaryInfo header = beginOwnBook("My thoughts", "Thoughts");

@@ -80,6 +80,7 @@ private slots:
     void undoingALinkTakesNoLetters();
     void aCorrectedReferenceLeadsWhereItSays_data();
     void aReferenceThatIsWholeAgainIsALink();
+    void aSlipThatIsCorrectedLeavesALink();
     void anAccentFindsItsLetterWhereOneBegins();
     void aChapterIsALinkUnlessAVerseFollows_data();
     void aChapterIsALinkUnlessAVerseFollows();
@@ -1630,6 +1631,25 @@ void HtmlEditingTest::aCorrectedReferenceLeadsWhereItSays()
     QTest::keyClicks(keys, "x");
     QVERIFY(settle());
     QVERIFY2(this->html().remove("x").contains("John 3:1"), qPrintable(this->html()));
+}
+
+void HtmlEditingTest::aSlipThatIsCorrectedLeavesALink()
+{
+    m_view->m_findReference = [](const QString& text) -> std::optional<lm::TypedReference> {
+        const auto found = QRegularExpression("John \\d+:\\d+").match(text);
+        if (!found.hasMatch())
+            return {};
+        return lm::TypedReference{int(found.capturedStart()), int(found.capturedEnd()), "lm://bcv/x"};
+    };
+    QWidget* const keys = m_view->focusProxy();
+    QTest::keyClicks(keys, "See Jon 3:16 and ");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(first.firstChild, 6)");
+    QTest::keyClicks(keys, "h");
+    QVERIFY(settle());
+    QVERIFY(!html().contains("<a"));
+    QTest::keyClick(keys, Qt::Key_End);
+    QTRY_VERIFY2(html().contains("See <a href=\"lm://bcv/x\">John 3:16</a> and"), qPrintable(html()));
 }
 
 /// "Ps 23; 24:1" and "Gal 2,16.20" are two links, of which only the first one names the book.

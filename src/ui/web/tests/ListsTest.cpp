@@ -85,7 +85,8 @@ void ListsTest::markedLinesBecomeItemsOrParagraphs_data()
     add("lines numbered by hand", "<p>[1. a</p><p>2. <b>b</b>]</p>", number, "<ol><li>a</li><li><b>b</b></li></ol>");
     add("such lines behind an item", "<ol><li>z</li></ol><p>[1. a</p><p>2. b]</p>", number,
         "<ol><li>z</li><li>1. a</li><li>2. b</li></ol>");
-    add("years", "<p>[12. a</p><p>13. b]</p>", number, "<ol><li>12. a</li><li>13. b</li></ol>");
+    add("questions that go on", "<p>[3. a</p><p>4. b]</p>", number, "<ol start=\"3\"><li>a</li><li>b</li></ol>");
+    add("years", "<p>[1912. a</p><p>1913. b]</p>", number, "<ol><li>1912. a</li><li>1913. b</li></ol>");
     add("quoted words", "<blockquote>[a]</blockquote>", bullet, "<blockquote><ul><li>a</li></ul></blockquote>");
     add("pasted lines", "<div>[a</div><div><div>b</div><div>c</div></div><div>d]</div>", number,
         "<ol><li>a</li><li>b</li><li>c</li><li>d</li></ol>");
