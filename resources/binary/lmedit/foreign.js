@@ -385,6 +385,17 @@ function partInnerLists(page) {
     }
 }
 
+/** Some put each item's words into a paragraph, in which the engine would begin a list within the list. */
+function dropParagraphsOfItems(page) {
+    for (const line of page.querySelectorAll("li > p:first-child")) {
+        const item = line.parentNode;
+        if ([...item.childNodes].some(node => node !== line && !isList(node) && node.textContent.trim()))
+            continue;
+        item.style.textAlign ||= line.style.textAlign;
+        line.replaceWith(...line.childNodes);
+    }
+}
+
 /** A worksheet is filled in by hand. */
 function keepFields(page) {
     const gap = "_".repeat(12);
@@ -483,6 +494,7 @@ function cleanHtml(html) {
         if (element instanceof HTMLUnknownElement || (element.matches(":not([style])") && element.localName.includes("-"))) // <o:p>, say
             element.replaceWith(...(element.style.display === "none" ? [] : element.childNodes));
     dropDeepLevels(page);
+    dropParagraphsOfItems(page);
     partInnerLists(page);
     beginListsAtNumbers(page);
     for (const words of page.querySelectorAll("span[data-lm-verse]")) { // copied from a book of this program

@@ -14,6 +14,7 @@
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QResizeEvent>
+#include <QStyledItemDelegate>
 #include <QTreeWidgetItemIterator>
 
 namespace lm
@@ -85,6 +86,26 @@ struct SortedItem : QTreeWidgetItem {
     bool operator<(const QTreeWidgetItem& other) const override { return textOrder()(text(0), other.text(0)); }
 };
 
+/// Where there is no room for "Genesis 31:10", it isn't to become another place, as "Gene…1:10" is.
+struct Names : QStyledItemDelegate {
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        const QString name = option->text, place = name.sliced(name.lastIndexOf(u' ') + 1);
+        if (option->textElideMode != Qt::ElideMiddle || !option->widget || option->rect.isEmpty() || place == name ||
+            place.isEmpty() || !place.front().isDigit())
+            return;
+        const QStyle& style = *option->widget->style();
+        const int margin = style.pixelMetric(QStyle::PM_FocusFrameHMargin, option, option->widget) + 1;
+        const int room = style.subElementRect(QStyle::SE_ItemViewItemText, option, option->widget).width() - 2 * margin;
+        if (option->fontMetrics.horizontalAdvance(name) > room)
+            option->text = option->fontMetrics.elidedText(name.chopped(place.size()), Qt::ElideRight,
+                                                          room - option->fontMetrics.horizontalAdvance(place)) +
+                           place;
+    }
+};
+
 static QString meaningOf(TreeIcon icon)
 {
     switch (icon) {
@@ -109,6 +130,7 @@ static QString meaningOf(TreeIcon icon)
 Tree::Tree(QWidget* parent)
     : QTreeWidget(parent)
 {
+    setItemDelegate(new Names(this));
     setHeaderHidden(true);
     setUniformRowHeights(true);
     setIndentation(look::gap + look::tight);

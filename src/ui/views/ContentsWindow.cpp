@@ -23,8 +23,10 @@ constexpr int leastContentsHeight = 60;
 /// So that this can be read, between its icon and the scroll bar.
 int leastContentsWidth()
 {
-    constexpr int besideText = 92;
-    return QFontMetrics(treeFont()).horizontalAdvance(QStringLiteral("Genesis 1:10")) + besideText;
+    constexpr int besideIcon = 76;
+    const QFontMetrics letters(treeFont());
+    return letters.horizontalAdvance(QStringLiteral("Genesis 31:10")) + std::max(look::smallIcon, letters.height()) +
+           besideIcon;
 }
 
 } // namespace

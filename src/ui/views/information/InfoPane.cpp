@@ -11,6 +11,8 @@
 #include "views/Links.h"
 #include "views/information/TabbedPage.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QTimer>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -48,6 +50,8 @@ CLMInfoPane::CLMInfoPane(lm::MainWindow& window)
     layout->addWidget(m_page);
     setFocusProxy(m_page);
     m_back->setEnabled(false);
+    if (QAction* const back = window.commands().action(lm::backCommand))
+        back->installEventFilter(this);
     connect(m_back, &QToolButton::clicked, this, [this] { ShowLocationUrl(m_way.Step(-1)); });
     connect(m_page, &lm::TabbedPage::linkClicked, this, [this](const std::string& url) {
         if (!ShowLocationUrl(url))
@@ -63,6 +67,21 @@ CLMInfoPane::~CLMInfoPane()
     if (!m_url.empty())
         WriteUserArchiveEntry(entryName(),
                               lm::writeRecord(recordName, LastPlace{m_isFound ? m_url : ""}).toStdString());
+}
+
+/// The key of the window's command is for what he is reading here.
+bool CLMInfoPane::eventFilter(QObject* command, QEvent* event)
+{
+    if (event->type() != QEvent::Shortcut || !isAncestorOf(QApplication::focusWidget()))
+        return QWidget::eventFilter(command, event);
+    m_back->click();
+    return true;
+}
+
+/// It comes here where the window itself can't go back.
+void CLMInfoPane::keyPressEvent(QKeyEvent* event)
+{
+    event->matches(QKeySequence::Back) ? m_back->click() : QWidget::keyPressEvent(event);
 }
 
 void CLMInfoPane::restore()

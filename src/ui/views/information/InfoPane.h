@@ -29,6 +29,10 @@ public:
     /// Screen readers read what it is about to show.
     void ReadAloud();
 
+protected:
+    bool eventFilter(QObject* command, QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void restore();
 

@@ -93,6 +93,8 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<h2 align=\"center\"><font face=\"Arial\" color=\"#ff0000\">A</font></h2>");
     row("the size of a text with headings", "<div style='font-size: 14px'><h2>A</h2><p>B</p></div>",
         "<div><h2>A</h2><p style=\"font-size: 14px;\">B</p></div>");
+    row("items whose words are paragraphs", "<ol><li><p>A</p></li><li><p>B</p><ul><li><p>C</p></li></ul></li></ol>",
+        "<ol><li>A</li><li>B</li><ul><li>C</li></ul></ol>");
     row("rules of a word processor",
         "<html><head><style>p.x { color: red }</style></head><body><p class=x style='margin: 0px'>A<o:p></o:p></p>",
         "<p style=\"color: red; margin: 0px;\">A</p>");
