@@ -284,13 +284,13 @@ function openLineBelowRow() {
 function takeSizeOfText(page) {
     const place = document.getSelection().getRangeAt(0).startContainer;
     const letters = (place.closest ? place : place.parentNode).closest("font[size], [style*=font-size]");
-    if (!letters || letters === editedText || !editedText.contains(letters))
+    if (!letters || letters === editedText || !editedText.contains(letters) || isBlock(letters)) // else it gives its size to all
         return;
     const isInUsualSize = getPixels(editedText) === usualPixels; // as all texts but notes always are
     const size = isInUsualSize ? getSize(usualPixels) : external.GetBegunSize(toldText); // behind a title, too
     const added = new Set();
     for (const text of getTexts(page)) {
-        if (!text.data.trim() || text.parentNode.closest("font[size], h1, h2, h3, h4, h5, h6"))
+        if (!text.data.trim() || text.parentNode.closest("font[size], [style*=font-size], h1, h2, h3, h4, h5, h6"))
             continue;
         let words = text;
         while (words.parentNode !== page.body && !isBlock(words.parentNode) && !/^(T[DH]|D[TD])$/.test(words.parentNode.nodeName))

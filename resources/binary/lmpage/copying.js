@@ -33,6 +33,20 @@ function keepColumns(holder, { startContainer, endContainer }) {
         rows[i]?.prepend(...[...parentNode.cells].slice(0, cellIndex).map(other => other.cloneNode())));
 }
 
+/** Half of a verse's number would be that of another one. Who begins in it means the verse. */
+function withWholeNumbers(range) {
+    const { startContainer: start, startOffset, endContainer: end, endOffset } = range;
+    const getNumber = ({ data, parentElement }, offset) =>
+        document.body.className === "bible" && offset > 0 && offset < data?.length && parentElement.closest("sup");
+    const [first, last] = [getNumber(start, startOffset), getNumber(end, endOffset)];
+    const whole = range.cloneRange();
+    if (first)
+        whole.setStartBefore(first);
+    if (last)
+        first === last ? whole.setEndAfter(last) : whole.setEndBefore(last);
+    return whole;
+}
+
 /** A copy of what lies in the range, as far as it is text. */
 function getContents(range) {
     const holder = document.createElement("div");
@@ -42,7 +56,7 @@ function getContents(range) {
         holder.innerHTML = getColumnsHtml(texts);
         return holder;
     }
-    holder.append(range.cloneContents());
+    holder.append(withWholeNumbers(range).cloneContents());
     keepColumns(holder, range);
     holder.querySelectorAll(".onPaper").forEach(part => part.remove());
     breakCopiedLines(holder, range.commonAncestorContainer);

@@ -31,14 +31,17 @@ bool saysAll(const QString& book, const QString& file)
     }
 }
 
-/// There is nothing to do about one that was left among the books. With another title, it may be another maker's book.
+/// There is nothing to do about one that was left among the books. With quite another title, it may be another maker's
+/// book.
 bool isOlderEdition(const CLMBookFactory& factory, const QString& file, const LMLibrary::_sBook& present)
 {
     try {
         if (!factory.HasKind(file))
             return false;
         const auto book = factory.OpenBook(CLMLibraryLocation(file))->GetInformation();
-        return book->GetEditionId() < present.EDITIONID && book->GetTitle() == present.TITLE.toStdString();
+        const QString title = QString::fromStdString(book->GetTitle());
+        return book->GetEditionId() < present.EDITIONID &&
+               (title.startsWith(present.TITLE) || present.TITLE.startsWith(title));
     } catch (const std::exception&) {
         return false;
     }

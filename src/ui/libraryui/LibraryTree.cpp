@@ -337,7 +337,7 @@ void LibraryTree::dropEvent(QDropEvent* event)
 QString LibraryTree::titleOf(const QTreeWidgetItem& item) const
 {
     const auto* const entry = asLibraryItem(&item);
-    return entry && entry->book() ? entry->book()->TITLE : QString();
+    return entry && entry->book() ? entry->book()->TITLE + u'\n' + entry->text(0) : QString(); // with its abbreviation
 }
 
 void LibraryTree::keyPressEvent(QKeyEvent* event)

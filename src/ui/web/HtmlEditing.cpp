@@ -47,6 +47,12 @@ bool isForText(const QKeyEvent& key)
     return lm::isTextCommand(key) || key.matches(QKeySequence::Copy) || key.matches(QKeySequence::SelectAll);
 }
 
+/// As in word processors. In a note below a text, these keys lead through that text.
+bool leadsToParagraph(const QKeyEvent& key)
+{
+    return key.modifiers() == Qt::ControlModifier && (key.key() == Qt::Key_Up || key.key() == Qt::Key_Down);
+}
+
 /// The knock, which a keyboard may have after all, Ctrl+K and Ctrl+D: the engine would delete the rest of the line, or
 /// a letter, as terminals do. Ctrl+Shift+A would take the caret away. All its other keys with Ctrl leave the text as it
 /// is, or do what they do in every program.
@@ -347,7 +353,7 @@ bool HtmlEditing::hear(QEvent& event)
     }
     const bool isStanding = (key && isEarly(*key)) || m_page != ready || !m_stream.empty();
     if (type == QEvent::ShortcutOverride) {
-        if (m_isOn && isForText(*key))
+        if (m_isOn && (isForText(*key) || (canBegin() && leadsToParagraph(*key))))
             event.accept();
         // Told of this key, the engine would paste at the next one.
         return isStanding || key->matches(QKeySequence::Paste);

@@ -2,6 +2,7 @@
 
 #include "web/PageOutput.h"
 
+#include <QAuthenticator>
 #include <QDir>
 #include <QWebEngineContextMenuRequest>
 #include <QWebEngineLoadingInfo>
@@ -101,6 +102,9 @@ OutsidePage::OutsidePage(CLMExternalImpl& view, QObject* parent)
     : HtmlPage(view, parent, *m_outside)
 {
     connect(this, &QWebEnginePage::linkHovered, &external(), &CLMExternal::HoverLink);
+    // Else the engine tries an empty name thirty times, and servers lock out who does.
+    connect(this, &QWebEnginePage::authenticationRequired, this,
+            [](const QUrl&, QAuthenticator* login) { *login = QAuthenticator(); });
     connect(this, &QWebEnginePage::selectionChanged, this, [this] {
         external().SetHitInfo({{"selection", selectedText()}});
         external().FireSelectionChange();

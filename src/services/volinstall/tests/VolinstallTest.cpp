@@ -756,7 +756,7 @@ private slots:
 
     void aScanPassesOverOlderEditions()
     {
-        write("books/new.zid", "7.2 One");
+        write("books/new.zid", "7.2 One, revised");
         write("books/old.zid", "7.01 One");
         QCOMPARE(rescan().problems, QStringList());
         QCOMPARE(m_library->FindBook(7)->LOCATION, path("books/new.zid"));

@@ -54,6 +54,7 @@ private slots:
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks_data();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
     void whatIsWrittenBehindALinePastedAtAHeadingIsNoHeading();
+    void wordsOfATextGoElsewhereInItInItsLetters();
     void aPastedBoxKeepsItsColours();
     void writingGoesOnBehindWhatWasPastedFirst();
     void linesMayBreakAtEachBlankThatIsTyped();
@@ -807,6 +808,20 @@ void PastingTest::whatIsWrittenBehindALinePastedAtAHeadingIsNoHeading()
     QTRY_VERIFY(html().contains("text"));
     QTest::keyClicks(m_view->focusProxy(), "s");
     QTRY_COMPARE(html(), "<h2>one</h2><h3>new</h3><p>texts</p><p>two</p>");
+}
+
+void PastingTest::wordsOfATextGoElsewhereInItInItsLetters()
+{
+    const QString line = "<p style=\"font-size: 11pt; font-family: Arial;\">%1</p>";
+    m_editing->ShowText(line.arg("one two") + line.arg("three"));
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().setBaseAndExtent(getTextElement().firstChild.firstChild, 4, "
+                      "getTextElement().firstChild.firstChild, 7)");
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Copy);
+    QVERIFY(settle());
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::MoveToEndOfDocument);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_COMPARE(html(), line.arg("one two") + line.arg("threetwo"));
 }
 
 void PastingTest::aPastedBoxKeepsItsColours()
