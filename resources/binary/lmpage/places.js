@@ -88,7 +88,7 @@ function showMark(mark) {
 
 /**
  * Goes to the next hit out of sight, or with -1 to the one before, as long as it belongs to the section between the two
- * names. Answers whether there was one.
+ * names. Answers which one it is; 0 when there was none.
  */
 function goToNextMark(by, section, next) {
     const [start, end] = [section, next].map(name => document.getElementById(name) || document.getElementsByName(name)[0]);
@@ -98,7 +98,7 @@ function goToNextMark(by, section, next) {
     const before = window.scrollY;
     if (mark)
         showMark(mark);
-    return window.scrollY !== before;
+    return window.scrollY !== before ? marks.indexOf(mark) + 1 : 0;
 }
 
 /** To where an address with "#name" behind it leads. */

@@ -320,6 +320,8 @@ void CLMSearchResultDoc::OnSync(const CLMLocationPtr& location, bool)
 
 void CLMSearchResultDoc::ShowHit(const ResultHit& hit)
 {
+    if (hit != m_hit)
+        m_mark = 0;
     m_hit = hit;
     m_services.runner.followWriting(m_run, m_services.notes);
     RefreshCommands();
@@ -359,9 +361,10 @@ void CLMSearchResultDoc::GoToNextHit(int by)
         return isInPage ? QString::fromStdString(shown->GetStructure()->GetAnchor(key)) : QString();
     };
     m_page->CallPageScript("goToNextMark", {by, anchorOf(section), anchorOf(section + 1)},
-                           [goOn](const QVariant& isThere) {
-                               if (!isThere.toBool())
-                                   goOn();
+                           [this, goOn](const QVariant& mark) {
+                               if (!mark.toInt())
+                                   return goOn();
+                               m_mark = mark.toInt() - 1;
                            });
 }
 
@@ -383,13 +386,16 @@ void CLMSearchResultDoc::FollowLink(const QString& address)
         m_page->Navigate(url);
 }
 
-/// The first one that is marked in the section, as pages count them; 0 where only the title was found.
-static std::int32_t findMarkedWord(const CLMBook& book, const CLMSearchLocation& hit)
+/// One that is marked in the section, as pages count them; 0 where only the title was found.
+static std::int32_t findMarkedWord(const CLMBook& book, const CLMSearchLocation& hit, int number)
 {
     const CLMMemBufPtr text = book.GetContent(hit, {.wholePage = true});
     const QString page = text ? QString::fromUtf8(text->bytes()) : QString();
     const QString anchor = QString::fromStdString(book.GetStructure()->GetAnchor(hit.GetSection()));
-    const qsizetype mark = page.indexOf(u"#0A246A", FindSectionStart(page, anchor));
+    const QString colour = QStringLiteral("#0A246A");
+    qsizetype mark = page.indexOf(colour, FindSectionStart(page, anchor));
+    for (qsizetype next = mark; number > 0 && (next = page.indexOf(colour, next + 1)) >= 0; --number)
+        mark = next;
     const QStringView before = QStringView(page).first(std::max<qsizetype>(0, mark));
     return mark < 0 ? 0 : static_cast<std::int32_t>(countedWords(before.first(before.lastIndexOf(u'<'))).size() + 1);
 }
@@ -424,8 +430,8 @@ void CLMSearchResultDoc::GoToSource()
     const bool isForWords = request && request->kind != SearchKind::References; // which aren't known by one of theirs
     if (auto* const own = dynamic_cast<CLMUserBookDoc*>(book)) {
         if (isForWords && !words.empty())
-            own->ShowWord(words.front());
-    } else if (const std::int32_t word = findMarkedWord(*window->GetBook(), {m_run, hit->book, hit->section})) {
+            own->ShowWord(words[std::min<std::size_t>(m_mark, words.size() - 1)]);
+    } else if (const std::int32_t word = findMarkedWord(*window->GetBook(), {m_run, hit->book, hit->section}, m_mark)) {
         window->GoToWord(hit->section, word);
     }
 }

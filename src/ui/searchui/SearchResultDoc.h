@@ -92,6 +92,7 @@ private:
     lm::RunKey m_run;
     std::string m_awaited; ///< the place to show once kept searches can be read
     lm::ResultHit m_hit;   ///< that is shown
+    int m_mark = 0;        ///< the word of it to which the reader has gone
     QTimer m_rewritten;    ///< until the reader rests from writing the text that is shown
     QElapsedTimer m_found; ///< since the first hit came
     bool m_isFinished = false;

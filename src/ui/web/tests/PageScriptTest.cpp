@@ -425,10 +425,10 @@ void PageScriptTest::hitsOfALongArticleComeOneAfterAnother()
         const QString step = QString("[goToNextMark(%1, '3', '4'), Math.round(window.scrollY / 3000)].join()").arg(by);
         return evaluate(*m_view, step).toString();
     };
-    QCOMPARE(go(1), "true,1");
-    QCOMPARE(go(1), "false,1"); // the next one belongs to another section
-    QCOMPARE(go(-1), "true,0");
-    QCOMPARE(go(-1), "false,0");
+    QCOMPARE(go(1), "2,1");
+    QCOMPARE(go(1), "0,1"); // the next one belongs to another section
+    QCOMPARE(go(-1), "1,0");
+    QCOMPARE(go(-1), "0,0");
 }
 
 void PageScriptTest::aReadingIsHeardVerseByVerse()
