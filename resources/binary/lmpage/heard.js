@@ -104,12 +104,18 @@ function getNumber(stop) {
     return stop?.name ? `${stop.textContent.trim()}: ` : "";
 }
 
+/** Side by side, whose words these are, unless the reader has heard that before. */
+function getGospel(stop, before = null) {
+    const column = stop?.closest(".gospels td");
+    return !column || column.contains(before) ? "" : `${column.closest("table").rows[0].cells[column.cellIndex].textContent.trim()}, `;
+}
+
 /** Whoever is led into a long text hears it from there on. */
 function getTextFromDestination() {
     const text = getTextElement();
     const whole = document.createRange();
     whole.selectNodeContents(text);
-    if (destination && text.contains(destination) && !destination.closest(".parallel"))
+    if (destination && text.contains(destination) && !destination.closest(".parallel:not(.gospels)"))
         whole.setStartBefore(destination.name ? destination : destination.closest("p") ?? destination);
     return whole;
 }
@@ -179,7 +185,7 @@ function getPlaceText() {
     const signs = (window.hasReaderNote?.() ? ", with notes" : "") + (window.hasBookmark?.() ? ", with a bookmark" : "")
         + (window.hasHighlight?.() ? ", with a highlight" : "") + (found.size > 0 ? `, found ${[...found].join(", ")}` : "");
     const hasGoneOn = found.size === 0 && (marks.length > 0 || isReading());
-    const number = hasGoneOn ? getNumber(destination) : "";
+    const number = hasGoneOn ? getGospel(destination) + getNumber(destination) : "";
     return `${document.title}${signs}: ${number}${getRangeText(window.getHeardVerse?.() ?? whole)}`;
 }
 
@@ -222,6 +228,7 @@ function stepInReading(key) {
     }[key];
     if (!stops[next])
         return "";
+    const gospel = getGospel(stops[next], destination);
     leadReader(stops[next]);
     const heard = document.createRange();
     if (next === 0 && stops === paragraphs)
@@ -233,7 +240,7 @@ function stepInReading(key) {
     else
         heard.setEndAfter(text.lastChild);
     lastHeardBlock = paragraphs.findLast(block => heard.comparePoint(block, block.childNodes.length) === 0);
-    return getNumber(destination) + getListSign(destination) + getRangeText(heard);
+    return gospel + getNumber(destination) + getListSign(destination) + getRangeText(heard);
 }
 
 /** Keys lead on from the link to which the Tab key has led. In a Bible, its verse is the current one. */

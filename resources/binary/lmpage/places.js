@@ -36,7 +36,7 @@ function hearWord(word) {
 
 /** What he was led to, as long as he sees it. */
 function getDestinationRange() {
-    const { top = -1 } = destination?.isConnected ? destination.getBoundingClientRect() : {};
+    const { top = -Infinity } = destination?.isConnected ? destination.getBoundingClientRect() : {};
     if (top < -2 || top > window.innerHeight)
         return null;
     const range = document.createRange();

@@ -91,6 +91,7 @@ private slots:
     void aHitIsHeardWithItsVerseAndWords();
     void hitsOfALongArticleComeOneAfterAnother();
     void aReadingIsHeardVerseByVerse();
+    void eachGospelIsHeardWithItsName();
     void selectionMayBeginBehindAWord();
     void selectionEndsInItsLine_data();
     void selectionEndsInItsLine();
@@ -429,6 +430,26 @@ void PageScriptTest::hitsOfALongArticleComeOneAfterAnother()
     QCOMPARE(go(1), "0,1"); // the next one belongs to another section
     QCOMPARE(go(-1), "1,0");
     QCOMPARE(go(-1), "0,0");
+}
+
+void PageScriptTest::eachGospelIsHeardWithItsName()
+{
+    const auto verse = [](const QByteArray& number, const QByteArray& words) {
+        return "<p><a name='" + number + "' data-verse='" + number + "'><sup>" + number + "</sup></a>" + words + "</p>";
+    };
+    const QByteArray text = "<table class='gospels parallel bookView'><tr><td><h4>Matthew 5</h4></td><td><h4>Mark 1"
+                            "</h4></td></tr><tr><td>" +
+                            verse("1", "Joy") + verse("2", "Love") + "</td><td>" + verse("3", "Peace") +
+                            verse("4", "Hope") + "</td></tr></table>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    QVERIFY(evaluate(*m_view, "scrollToVerse('3'); getPlaceText()").toString().endsWith(": Mark 1, 3: Peace"));
+    QCOMPARE(evaluate(*m_view, "scrollToVerse('1'); [1, 1, 1].map(() => stepInReading('ArrowDown')).join()"),
+             "2: Love,Mark 1, 3: Peace,4: Hope");
+
+    // Where nobody was led to a place, he chooses the first word.
+    evaluate(*m_view, "destination = undefined; describePage('Gospels', 'en')");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Right, Qt::ControlModifier);
+    QTRY_COMPARE(evaluate(*m_view, "GetSelectedText()"), "Joy");
 }
 
 void PageScriptTest::aReadingIsHeardVerseByVerse()
