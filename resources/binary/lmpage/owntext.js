@@ -154,15 +154,27 @@ function findWritingPlace(letters) {
     return behind && getTraces(letters, place)[1] === before ? place : letters.length;
 }
 
+/**
+ * Where he goes on: behind what he has marked to make it a heading, say. In a text that he only reads, that may only be
+ * copied.
+ */
+function getWritingPlace() {
+    const text = getTextElement();
+    const { isCollapsed } = document.getSelection();
+    if (!isReaderIn(text) || !(isCollapsed || text.isContentEditable))
+        return null;
+    const chosen = document.getSelection().getRangeAt(0);
+    return getPlace(chosen.startContainer, chosen.startOffset) + chosen.toString().trimEnd().length;
+}
+
 /** Whoever stops in the midst of a text goes on there, also after the next start. */
 function noteWritingPlace() {
     clearTimeout(placeSettles);
     placeSettles = setTimeout(() => {
-        const { focusNode, focusOffset, isCollapsed } = document.getSelection();
-        if (!isCollapsed || !isReaderIn(getTextElement()) || isFolded()) // what is marked may only be copied
+        const place = getWritingPlace();
+        if (place === null || isFolded())
             return;
         const letters = getLetters();
-        const place = getPlace(focusNode, focusOffset);
         const [behind, before] = getTraces(letters, place);
         writingPlace = place < letters.length ? `,${letters.length - place},${behind},${place},${before}` : "";
         external.ReadingPlaceChanged((readingPlace || getLinesInSight()) + writingPlace);
@@ -171,11 +183,10 @@ function noteWritingPlace() {
 
 /** What the program keeps until he comes back: the text's address, the lines in sight, where he goes on, and the letters. */
 function tellReadersPlace() {
-    const { focusNode, focusOffset, isCollapsed } = document.getSelection();
     const letters = getLetters();
-    const isInWords = isCollapsed && isReaderIn(getTextElement()) && letters.trim();
+    const place = letters.trim() ? getWritingPlace() : null;
     const lines = (readingPlace || getLinesInSight()) + writingPlace;
-    return [location.href, lines, isInWords ? getPlace(focusNode, focusOffset) : null, isInWords ? letters : ""];
+    return [location.href, lines, place, place === null ? "" : letters];
 }
 
 /** Until he does something there. An own text has no caret yet, and what he types stands behind the word, or its link. */

@@ -44,13 +44,11 @@ bool isForText(const QKeyEvent& key)
 {
     if (!(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
         return key.key() < Qt::Key_F1 && key.key() != Qt::Key_Escape && key.key() != Qt::Key_Insert;
-    return lm::isTextCommand(key) || key.matches(QKeySequence::Copy) || key.matches(QKeySequence::SelectAll);
-}
-
-/// As in word processors. In a note below a text, these keys lead through that text.
-bool leadsToParagraph(const QKeyEvent& key)
-{
-    return key.modifiers() == Qt::ControlModifier && (key.key() == Qt::Key_Up || key.key() == Qt::Key_Down);
+    // As in word processors. Readers come to other verses by them, and what a writer typed would go there.
+    const bool isForParagraph =
+        key.modifiers() == Qt::ControlModifier && (key.key() == Qt::Key_Up || key.key() == Qt::Key_Down);
+    return isForParagraph || lm::isTextCommand(key) || key.matches(QKeySequence::Copy) ||
+           key.matches(QKeySequence::SelectAll);
 }
 
 /// The knock, which a keyboard may have after all, Ctrl+K and Ctrl+D: the engine would delete the rest of the line, or
@@ -353,7 +351,7 @@ bool HtmlEditing::hear(QEvent& event)
     }
     const bool isStanding = (key && isEarly(*key)) || m_page != ready || !m_stream.empty();
     if (type == QEvent::ShortcutOverride) {
-        if (m_isOn && (isForText(*key) || (canBegin() && leadsToParagraph(*key))))
+        if (m_isOn && isForText(*key))
             event.accept();
         // Told of this key, the engine would paste at the next one.
         return isStanding || key->matches(QKeySequence::Paste);
