@@ -91,8 +91,12 @@ int Gallery::hiddenRows() const
     const int rowsShown = std::max(1, height() / m_itemSize.height());
     const auto isChecked = [&](const GalleryItem& item) { return item.id == m_checked; };
     const int checked = static_cast<int>(std::ranges::find_if(m_items, isChecked) - m_items.begin());
-    const int focus = m_hot >= 0 && hasFocus() ? m_hot : checked % static_cast<int>(m_items.size());
-    return std::max(0, focus / columnsShown() - rowsShown + 1);
+    const int count = static_cast<int>(m_items.size());
+    const int focus = m_hot >= 0 && hasFocus() ? m_hot : checked % count;
+    const int most = std::max(0, (count - 1) / columnsShown() + 1 - rowsShown);
+    if (!underMouse() || hasFocus()) // else another one would come below the pointer before he clicks again
+        m_hiddenRows = focus / columnsShown() - std::max(0, rowsShown - 2); // the next larger size is in sight, too
+    return m_hiddenRows = std::clamp(m_hiddenRows, 0, most);
 }
 
 QRect Gallery::rectOf(int index) const

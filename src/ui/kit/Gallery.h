@@ -68,6 +68,7 @@ private:
     const int m_columns;
     int m_checked = -1;
     int m_hot = -1; ///< an index
+    mutable int m_hiddenRows = 0;
 };
 
 } // namespace lm

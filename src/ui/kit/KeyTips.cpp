@@ -6,6 +6,7 @@
 #include "kit/TextKeys.h"
 #include "kit/Theme.h"
 
+#include <QAbstractItemView>
 #include <QAccessible>
 #include <QAction>
 #include <QApplication>
@@ -332,7 +333,8 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
         const bool isAtWord = m_isBehindBlank;
         if (key->key() != Qt::Key_Alt) {
             const quint64 last = std::exchange(m_lastKey, key->timestamp());
-            m_writesUntil = isActive() ? 0 : m_lastKey + slipTimeBehind(*key, m_lastKey - last);
+            const bool isInList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget());
+            m_writesUntil = isActive() || isInList ? 0 : m_lastKey + slipTimeBehind(*key, m_lastKey - last);
             m_isBehindBlank = key->key() == Qt::Key_Space || (m_isBehindBlank && isModifier(*key));
         }
         const bool isF10 = key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier;

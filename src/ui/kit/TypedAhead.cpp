@@ -252,7 +252,7 @@ void TypedAhead::leaveWindow(bool isVisible)
     if (!system)
         (*before)->requestActivate();
     else // at once, before the system chooses
-        xcb_set_input_focus(system, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t((*before)->winId()), XCB_CURRENT_TIME);
+        xcb_set_input_focus(system, XCB_INPUT_FOCUS_PARENT, xcb_window_t((*before)->winId()), XCB_CURRENT_TIME);
 }
 
 void TypedAhead::hold(const void* holder, int longest)
@@ -320,7 +320,7 @@ void TypedAhead::callForward(QWidget& window)
     // Qt asks for it as of the last key, and the keys may have gone to another window since.
     xcb_connection_t* const system = connectionToSystem();
     if (system && called && called->isExposed() && (QGuiApplication::focusWindow() || s_keys->m_isReturning))
-        xcb_set_input_focus(system, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(called->winId()), XCB_CURRENT_TIME);
+        xcb_set_input_focus(system, XCB_INPUT_FOCUS_PARENT, xcb_window_t(called->winId()), XCB_CURRENT_TIME);
     s_keys->waitFor(called);
 }
 
@@ -341,7 +341,7 @@ bool TypedAhead::takeBack(std::uint32_t given)
     const QWindow* const window = QGuiApplication::focusWindow();
     if (!m_raised || !system || !window || window == m_raised || given != m_raised->winId())
         return false;
-    xcb_set_input_focus(system, XCB_INPUT_FOCUS_POINTER_ROOT, xcb_window_t(window->winId()), XCB_CURRENT_TIME);
+    xcb_set_input_focus(system, XCB_INPUT_FOCUS_PARENT, xcb_window_t(window->winId()), XCB_CURRENT_TIME);
     xcb_flush(system);
     return true;
 }

@@ -77,6 +77,10 @@ CLMSearchLibraryDlg::CLMSearchLibraryDlg(QWidget* parent, CLMLibMan& library)
     addButton(tr("Cancel"), Rejected);
     setHelpTopic(helpTopic);
     connect(m_results, &QTreeView::doubleClicked, this, [this] { done(opened); });
+    connect(m_results->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex& row) {
+        m_open->setEnabled(row.isValid()); // he may have typed a name that none of them has
+        m_goTo->setEnabled(row.isValid());
+    });
 
     Restore();
     OfferSearch();
