@@ -107,6 +107,7 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
     layout->addWidget(m_offer);
     layout->addWidget(m_view, 1);
     m_reading->setHandleWidth(1);
+    m_reading->installEventFilter(this);
     m_reading->addWidget(page);
     page->setFocusProxy(m_view); // F6 leads to it
     setFocusProxy(m_view);
@@ -153,7 +154,7 @@ void BookWindow::SetNotesVisible(bool visible)
 {
     if (std::exchange(m_areNotesVisible, visible) == visible)
         return;
-    SetLeastTextHeight(visible ? leastForBoth : 0);
+    SetLeastTextHeight(visible ? leastForBoth + m_reading->handleWidth() : 0);
     if (m_reading->count() > 1)
         m_reading->widget(1)->setVisible(visible);
     if (!visible || m_notes || !LM::services().m_notes)
@@ -239,10 +240,11 @@ bool BookWindow::IsNoteBegun() const
     return IsReaderInNotes() && m_notes->IsBegun();
 }
 
-void BookWindow::resizeEvent(QResizeEvent* event)
+bool BookWindow::eventFilter(QObject* part, QEvent* event)
 {
-    ContentsWindow::resizeEvent(event);
-    placeNote();
+    if (part == m_reading && event->type() == QEvent::Resize) // by then it has its height, also beside contents
+        QMetaObject::invokeMethod(this, &BookWindow::placeNote, Qt::QueuedConnection);
+    return ContentsWindow::eventFilter(part, event);
 }
 
 /// Where there is no room for text and note, the one that has the keys is there alone.

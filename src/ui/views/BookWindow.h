@@ -62,7 +62,7 @@ signals:
 
 protected:
     void showEvent(QShowEvent* event) override;
-    void resizeEvent(QResizeEvent* event) override;
+    bool eventFilter(QObject* part, QEvent* event) override;
     void keepLengths(const QSplitter& panes) override;
 
 private:

@@ -18,8 +18,6 @@ namespace lm
 namespace
 {
 
-constexpr int leastContentsHeight = 60;
-
 /// So that this can be read, between its icon and the scroll bar.
 int leastContentsWidth()
 {
@@ -185,8 +183,8 @@ void ContentsWindow::placeContents()
     if (isAbove) {
         const int high = m_panes->height() - m_panes->handleWidth();
         int above = std::min(m_contentsHeight ? m_contentsHeight : high / 3, high * 2 / 3);
-        if (const int room = high - m_leastTextHeight; room >= leastContentsHeight)
-            above = std::min(above, room);
+        if (const int room = high - m_leastTextHeight; m_leastTextHeight) // while he writes a note on it
+            above = room >= m_contents->minimumSizeHint().height() ? std::min(above, room) : 0;
         m_panes->setOrientation(Qt::Vertical);
         m_panes->setSizes({above, high - above});
     } else {
