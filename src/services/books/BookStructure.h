@@ -38,6 +38,8 @@ public:
     /// Whether the section only stands above the text that readers look for.
     virtual bool IsHeading(std::int32_t key) const { return HasKey(key); }
     virtual QString GetTitle(std::int32_t) const { return {}; }
+    /// As one knows it outside of the contents: an entry of a diary may be called like those of all other days.
+    virtual QString GetWholeTitle(std::int32_t key) const { return GetTitle(key); }
 
     /// A key on the next or previous page; -1 when there is none.
     virtual std::int32_t FindNextPageKey(std::int32_t) const { return -1; }

@@ -10,7 +10,7 @@
 QString GetSectionName(const CLMBookStructure& structure, std::int32_t key)
 {
     static const QRegularExpression numbers(" (\\d+):(\\d+)$");
-    const QString title = structure.GetTitle(key);
+    const QString title = structure.GetWholeTitle(key);
     const QRegularExpressionMatch verse = numbers.match(title);
     if (!verse.hasMatch())
         return title;

@@ -116,8 +116,7 @@ CLMUserBookDoc::CLMUserBookDoc(CLMBookCache& books)
         // An entry of a diary doesn't say its day, and the contents may be hidden.
         if (GetBook() && GetBook()->GetInformation()->GetSyncType() == SyncType::Date) {
             const bool isEntry = item && LMUserBook::KindOf(CLMTOCTree::KeyOf(item)) == ItemKind::Section;
-            m_day = isEntry ? item->parent()->text(0) : QString();
-            AddToTitle(m_day);
+            AddToTitle(isEntry ? item->parent()->text(0) : QString());
         }
     });
     connect(GetWindow(), &BookWindow::notesMade, this, &CLMUserBookDoc::AddEditorCommands);
@@ -371,7 +370,7 @@ void CLMUserBookDoc::ReturnToPlace()
 /// Only the contents show what it is called, and readers may not see them.
 void CLMUserBookDoc::NameItem()
 {
-    const QString item = CLMBookDoc::GetPaperTitle();
+    const QString item = GetPaperTitle();
     m_page->parentWidget()->setWindowTitle(item.isEmpty() ? item : GetTitle() + ": " + item);
     m_page->DescribePage();
 }
@@ -479,13 +478,6 @@ void CLMUserBookDoc::OnSync(const CLMLocationPtr& location, bool force)
 void CLMUserBookDoc::OnVerseRead(const BCV& verse)
 {
     m_contents->SetVerse(verse);
-}
-
-/// An entry of a diary is called by its day, too: each year has its own.
-QString CLMUserBookDoc::GetPaperTitle() const
-{
-    const QString item = CLMBookDoc::GetPaperTitle();
-    return m_day.isEmpty() ? item : m_day + QStringLiteral(", ") + item;
 }
 
 /// The index takes "23:1" for one word, and pages for two.

@@ -34,7 +34,6 @@ protected:
     void OnVerseRead(const BCV& verse) override;
     std::int32_t FindStart() const override;
     QString FindWhereToWrite() override;
-    QString GetPaperTitle() const override;
     /// Of a topic, the texts in it.
     void CompletePage() override;
 
@@ -67,7 +66,6 @@ private:
     CLMView* m_page;
     CLMUserBookTOCView* m_contents;
     lm::HtmlEditor* m_editor;
-    QString m_day;                   ///< of the entry in sight
     std::int32_t m_edited = 0;       ///< the section in the editor; 0: none
     bool m_isLookingUp = false;      ///< a passage, from the item in sight
     std::size_t m_othersChanges = 0; ///< of the book, as far as they are shown

@@ -329,6 +329,8 @@ void UserBookTest::itemsAreFoundByWhatTheyAreAbout()
     const std::int32_t mayDay = dates->FindKey(Reference(QDate(2020, 5, 1)), true).value();
     QCOMPARE(dates->GetTitle(mayDay), QStringLiteral("May 1"));
     QCOMPARE(dates->GetReference(mayDay)->GetDate(), QDate(QDate::currentDate().year(), 5, 1));
+    QCOMPARE(dates->GetWholeTitle(mayDay), "May 1");
+    QCOMPARE(dates->GetWholeTitle(dates->AddItem(mayDay, "2027")), "May 1, 2027");
 }
 
 void UserBookTest::itemsAreFoundFromBiblesThatCountOtherwise()

@@ -265,6 +265,12 @@ bool CLMVerseUserBookStructure::AddSync(std::int32_t key, const Reference& refer
 
 // --- by date
 
+QString CLMDateUserBookStructure::GetWholeTitle(std::int32_t key) const
+{
+    const std::int32_t day = KindOf(key) == ItemKind::Section ? m_book->GetParent(key) : 0;
+    return day ? GetTitle(day) + QStringLiteral(", ") + GetTitle(key) : GetTitle(key);
+}
+
 std::shared_ptr<Reference> CLMDateUserBookStructure::GetReference(std::int32_t key) const
 {
     const QDate date = m_book->GetDateSync(key);

@@ -95,6 +95,7 @@ class CLMDateUserBookStructure : public CLMUserBookStructure
 {
 public:
     using CLMUserBookStructure::CLMUserBookStructure;
+    QString GetWholeTitle(std::int32_t key) const override;
     std::shared_ptr<CLMBookReference> GetReference(std::int32_t key) const override;
     std::optional<std::int32_t> FindKey(const CLMBookReference& reference, bool exact) const override;
 };
