@@ -269,9 +269,10 @@ function mendChange(event) {
         document.getSelection().collapseToEnd(); // else the next letter would replace what was moved
     if (isColourChosen)
         AdjustDocumentColors();
-    if (isSizeRestored && inputType === "insertText")
-        dropNeedlessSize();
-    isColourChosen = isSizeRestored = false;
+    if (restoredPixels && inputType === "insertText")
+        restoreSize();
+    isColourChosen = false;
+    restoredPixels = 0;
 }
 
 /** The browser lets nobody edit the text while it does. */

@@ -4,7 +4,15 @@ const looks = ["bold", "italic", "underline", "strikeThrough", "fontName", "font
 
 /** What the next letters look like. Where the engine changes paragraphs or puts in pictures, it forgets that. */
 function getLooks() {
-    return document.getSelection().isCollapsed ? looks.map(look => document.queryCommandValue(look)) : [];
+    const { isCollapsed, focusNode, focusOffset } = document.getSelection();
+    if (!isCollapsed)
+        return [];
+    const chosen = looks.map(look => document.queryCommandValue(look));
+    let place = focusNode.childNodes[focusOffset - 1] ?? focusNode;
+    while (place.lastChild)
+        place = place.lastChild;
+    chosen.pixels = restoredPixels || getPixels(place.closest ? place : place.parentNode); // the engine knows the sizes of the web only
+    return chosen;
 }
 
 /** Those of a link are not what he has chosen for his next letters. */
@@ -13,7 +21,7 @@ function getChosenLooks() {
 }
 
 let forgottenLooks = []; // by what the engine does next
-let isSizeRestored = false; // for what is written next
+let restoredPixels = 0; // the size of what is written next
 let isColourChosen = false; // the same
 
 /** A box keeps its ground, and the colour of its letters. The engine would take them from all of it to give them to others. */
@@ -30,14 +38,22 @@ function restoreLooks(chosen, isPasted = false) {
         if (document.queryCommandValue(looks[i]) === value || (isPasted && isLookOfBox(looks[i], value)))
             return;
         document.execCommand(looks[i], false, value);
-        isSizeRestored ||= looks[i] === "fontSize";
+        if (looks[i] === "fontSize")
+            restoredPixels = chosen.pixels;
     });
 }
 
-/** The text's own size is between those of the web, and is there already where only other words have another one. */
-function dropNeedlessSize() {
+/** The text's own size is there already where only other words have another one. Those of other programs lie between the web's. */
+function restoreSize() {
     const letters = document.getSelection().focusNode.parentElement?.closest("font[size]");
-    if (letters && editedText.contains(letters) && getSize(getPixels(letters.parentElement)) === Number(letters.size))
+    if (!letters || !editedText.contains(letters))
+        return;
+    const size = Number(letters.size);
+    const isNearest = getSize(Math.floor(restoredPixels)) === size; // for the engine, which else has got another one from him
+    const isOther = isNearest && getPixels(editedText) === usualPixels && Math.abs(pixelsOfSizes[size - 1] - restoredPixels) > 0.5;
+    if (isOther)
+        letters.style.fontSize = `${Math.round(restoredPixels * 7.5) / 10}pt`;
+    if (isOther || getSize(getPixels(letters.parentElement)) === size)
         letters.removeAttribute("size");
 }
 

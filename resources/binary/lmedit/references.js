@@ -257,7 +257,8 @@ function releaseReference(event) {
     else if (joins)
         link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
             .find(node => node && node.matches?.(isPassageLink));
-    if (!link && changedWords.startContainer === document && start.data && getLineBeside(end, endOffset, 1).trim()) {
+    const isTyped = /^(insertText|delete)/.test(event.inputType);
+    if (!link && isTyped && changedWords.startContainer === document && start.data && getLineBeside(end, endOffset, 1).trim()) {
         changedWords.setStart(start, startOffset); // a slip in them may have left them plain text
         changedWords.collapse(true);
     }

@@ -319,9 +319,11 @@ CLMDocBase* FindOpenBookDocument(lm::BookId book)
 BCV GetReadersPassage()
 {
     const MainWindow* const window = MainWindow::get();
-    std::vector<CLMDocBase*> documents = window ? window->documents().all() : std::vector<CLMDocBase*>();
-    if (CLMDocBase* const active = GetActiveDocument())
-        documents.insert(documents.begin(), active);
+    std::vector<CLMDocBase*> documents{GetActiveDocument()};
+    std::ranges::copy(findBibleWindows(), std::back_inserter(documents)); // others may only be about the chapter
+    if (window)
+        std::ranges::copy(window->documents().recent(), std::back_inserter(documents));
+    std::erase(documents, nullptr);
     for (const CLMDocBase* const document : documents) {
         const CLMLocationPtr location = CreateLocationFromUrl(document->GetMeantURL());
         BCV verse;

@@ -822,6 +822,20 @@ void PastingTest::wordsOfATextGoElsewhereInItInItsLetters()
     QTest::keySequence(m_view->focusProxy(), QKeySequence::MoveToEndOfDocument);
     QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
     QTRY_COMPARE(html(), line.arg("one two") + line.arg("threetwo"));
+
+    auto* const data = new QMimeData;
+    data->setHtml("<b style='font-size: 16px'>four</b>");
+    QApplication::clipboard()->setMimeData(data);
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY(html().contains("four"));
+    QTest::keyClicks(m_view->focusProxy(), "five");
+    QTRY_VERIFY(html().contains("five"));
+    const auto sizeOf = [this](const QString& word) {
+        return evaluate(*m_view, QString("getPixels(getLeaves(getTextElement()).find(leaf => leaf.data?.includes('%1'))"
+                                         ".parentElement)")
+                                     .arg(word));
+    };
+    QCOMPARE(sizeOf("five"), sizeOf("three"));
 }
 
 void PastingTest::aPastedBoxKeepsItsColours()
