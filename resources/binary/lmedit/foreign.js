@@ -115,6 +115,8 @@ function tidyTabs() {
     for (const tabs of editedText.querySelectorAll("span[style='white-space: pre;']"))
         if (/^\t+$/.test(tabs.textContent))
             tabs.setAttribute("style", lookOfTabs);
+        else if (!tabs.textContent) // the next line, which has it from a tab at the end of this one
+            tabs.removeAttribute("style");
 }
 
 /** Words that a page moves to both ends of a line. */
@@ -385,6 +387,12 @@ function partInnerLists(page) {
     }
 }
 
+/** Writer names a distance above its lines only where there is one. */
+function keepLinesOfWriter(page) {
+    if (page.querySelector("meta[name=generator i][content*=LibreOffice i]"))
+        page.querySelectorAll("p").forEach(({ style }) => { style.marginTop ||= "0px"; });
+}
+
 /** Some put each item's words into a paragraph, in which the engine would begin a list within the list. */
 function dropParagraphsOfItems(page) {
     for (const line of page.querySelectorAll("li > p:first-child")) {
@@ -480,6 +488,7 @@ function cleanHtml(html) {
     const lasting = html.replace(/<(\/?)plaintext\b/gi, "<$1pre").replace(otherBlocks, "<$1div");
     const page = new DOMParser().parseFromString(lasting, "text/html");
     dropControls(page);
+    keepLinesOfWriter(page);
     readTabsOfWord(page);
     readSigns(page);
     makeListsOfParagraphs(page);

@@ -323,6 +323,11 @@ private slots:
         QCOMPARE(list.item(0)->checkState(), Qt::Unchecked);
         QTest::keyClicks(&list, "king ");
         QTRY_COMPARE(list.currentItem()->checkState(), Qt::Checked); // unless letters follow
+
+        list.addCheckItem("GNT - Greek New Testament");
+        QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        QTest::keyClicks(&list, "gnt ");
+        QCOMPARE(list.item(3)->checkState(), Qt::Checked); // nobody types the dash
     }
 
     void anyWordFindsANameInAList()

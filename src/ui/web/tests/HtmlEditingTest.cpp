@@ -2280,6 +2280,15 @@ void HtmlEditingTest::returnBehindATabPartsTheLine()
         m_editing->Execute("undo");
         QTRY_COMPARE(html(), before);
     }
+    // Nor does the look of one at the line's end go on.
+    m_editing->ShowText("<p>Organ:</p>");
+    QVERIFY(settle());
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_End);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Tab);
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+    QTest::keyClicks(m_view->focusProxy(), "x");
+    QTRY_VERIFY2(html().endsWith(">x</p>") || html().endsWith(">x</span></p>"), qPrintable(html()));
+    QVERIFY2(!html().section("</p>", 1).contains("white-space"), qPrintable(html()));
 }
 
 void HtmlEditingTest::writingGoesOnBelowABox_data()

@@ -96,6 +96,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<div><h2>A</h2><p style=\"font-size: 14px;\">B</p></div>");
     row("items whose words are paragraphs", "<ol><li><p>A</p></li><li><p>B</p><ul><li><p>C</p></li></ul></li></ol>",
         "<ol><li>A</li><li>B</li><ul><li>C</li></ul></ol>");
+    row("lines of Writer",
+        "<meta name=generator content='LibreOffice 7.4'/><p style='line-height: 100%; margin-bottom: 0cm'>A</p>",
+        "<p style=\"margin-bottom: 0cm; margin-top: 0px;\">A</p>");
     row("rules of a word processor",
         "<html><head><style>p.x { color: red }</style></head><body><p class=x style='margin: 0px'>A<o:p></o:p></p>",
         "<p style=\"color: red; margin: 0px;\">A</p>");
