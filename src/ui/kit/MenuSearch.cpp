@@ -125,7 +125,8 @@ bool ListSearch::eventFilter(QObject* object, QEvent* event)
     m_list = object;
     if (key.key() == Qt::Key_Space && view && view->currentIndex().data(Qt::CheckStateRole).isValid()) {
         const QString name = view->currentIndex().data().toString();
-        const bool isWordNext = name.size() > m_typed.size() + 1 && name[m_typed.size() + 1].isLetterOrNumber(); // no dash
+        const bool isWordNext =
+            name.size() > m_typed.size() + 1 && name[m_typed.size() + 1].isLetterOrNumber(); // no dash
         const bool isWithinName = !m_isWordOver && !m_typed.isEmpty() && followsLetter(key) && isWordNext &&
                                   name.startsWith(m_typed + u' ', Qt::CaseInsensitive);
         if (isWithinName) {
