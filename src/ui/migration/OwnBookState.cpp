@@ -118,8 +118,8 @@ bool isLaterState(const OwnBook& there, const OwnBook& here)
             return run.isArrival() || run.writer() == writer;
         });
     };
-    return std::ranges::none_of(news, &LMUserBook::Run::isArrival) || isAllOf(LMUserBook::GetSignOfUser()) ||
-           isAllOf(writerOf(here));
+    const bool isFromThere = here.isOnlyRead && std::ranges::none_of(news, &LMUserBook::Run::isArrival);
+    return isFromThere || isAllOf(LMUserBook::GetSignOfUser()) || isAllOf(writerOf(here));
 }
 
 } // namespace lm

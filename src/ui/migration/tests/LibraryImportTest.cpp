@@ -941,6 +941,24 @@ private slots:
             QVERIFY2(title.count("imported") < 2, qPrintable(title));
     }
 
+    /// No import has told Ann's library where it came from.
+    void whatOthersMakeOfACopiedFolderComesBesideIt()
+    {
+        write("C", "Go");
+        CLibrary& hers = enter("A");
+        QVERIFY(QDir().mkpath(path("A/books/own")));
+        for (const char* const file : {"/KD4.udf", "/KD4.dsc"})
+            QVERIFY(QFile::copy(path("C/books/own") + file, path("A/books/own") + file));
+        const QString file = path("A/books/own/KD4.udf");
+        QVERIFY(hers.AddBook(
+            {0, lm::BookId(0xFF0010), 0, "Sermons", file, "", hers.CategoryFolder(ebcUserBooks), ebcUserBooks}));
+        QVERIFY(LMUserBook::CLMUserBookManager(file).SetSectionData(1, "Stay"));
+        CLibrary& mine = enter("C");
+        lm::importLibrary(path("A/lib.db3"), mine, *m_factory, {}, m_all);
+        QCOMPARE(textOf(mine.FindBook("Sermons")->LOCATION), "Go");
+        QCOMPARE(textOf(mine.FindBook(importedSermons())->LOCATION), "Stay");
+    }
+
     /// Whoever writes on, and whichever way it goes to others.
     void nobodyLosesWhatThreePeopleWriteInOneBook()
     {
