@@ -312,7 +312,7 @@ function followChange(event) {
 
 // Before the engine changes the text, each of them may do so in its place; those behind it have nothing to do then.
 for (const step of [noteErased, writeBelowBox, keepPicture, releaseReference, keepNextLine, stayInFirstLine, keepNextBlank,
-    countOn, writeInBox, partBehindTab, writeBehindPasted, beginStep, pasteClean, stayInThisText])
+    countOn, writeBeforeNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, pasteClean, stayInThisText])
     editedText.addEventListener("beforeinput", event => event.defaultPrevented || step(event));
 editedText.addEventListener("input", followChange);
 
@@ -377,6 +377,7 @@ editedText.addEventListener("blur", () => {
     linkLastReference();
 });
 document.addEventListener("selectionchange", () => linkChangedReference());
+document.addEventListener("selectionchange", linkLeftReference);
 document.addEventListener("selectionchange", tellEditorState);
 
 // ---- What is copied, pasted and dragged

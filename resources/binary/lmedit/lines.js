@@ -146,3 +146,17 @@ function stayInFirstLine(event) {
     else
         keepFirstLine();
 }
+
+/** Whoever reads a verse is no part of its number, which is small and raised. */
+function writeBeforeNumber(event) {
+    const { focusNode, focusOffset, isCollapsed } = document.getSelection();
+    const number = focusNode?.parentElement?.closest("sup");
+    if (event.inputType !== "insertText" || !event.data || !isCollapsed || focusOffset > 0 || !/^\s*\d/.test(number?.textContent))
+        return;
+    event.preventDefault();
+    doStep(() => {
+        const words = new Text(event.data);
+        (number.closest("a") ?? number).before(words);
+        return [words, words.length, words, words.length];
+    });
+}

@@ -5,6 +5,7 @@ const longestReference = 100;
 let releasedReference = ""; // plain text while words are put before it
 const placesInLinks = new WeakMap(); // where the reader was in those that became plain text
 const changedWords = document.createRange(); // what it has become since; the document when there is none
+const lastTyped = document.createRange(); // where that was
 
 // "Jude 3" is finished by a blank only, as "Jude 1." may go on to "Jude 1.3", and so is "Gen 1:1-2:".
 // "Joh 3,35-4," goes on, too.
@@ -258,6 +259,10 @@ function releaseReference(event) {
         link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
             .find(node => node && node.matches?.(isPassageLink));
     const isTyped = /^(insertText|delete)/.test(event.inputType);
+    if (isTyped && start.data) {
+        lastTyped.setStart(start, startOffset);
+        lastTyped.collapse(true);
+    }
     if (!link && isTyped && changedWords.startContainer === document && start.data && getLineBeside(end, endOffset, 1).trim()) {
         changedWords.setStart(start, startOffset); // a slip in them may have left them plain text
         changedWords.collapse(true);
@@ -321,6 +326,18 @@ function linkChangedReference(isLeaving = false) {
         : place === first ? [link.firstChild, offset - start]
         : place === node ? [link.lastChild, offset] : [place, offset];
     selection.setBaseAndExtent(...getPlace(anchorNode, anchorOffset), ...getPlace(focusNode, focusOffset));
+}
+
+/** One at a paragraph's end is finished by going to another one. */
+function linkLeftReference() {
+    const { startContainer: node, startOffset } = lastTyped;
+    const { focusNode } = document.getSelection();
+    if (!node.data || !editedText.contains(focusNode) || !editedText.contains(node) || getParagraph(node) === getParagraph(focusNode))
+        return;
+    lastTyped.selectNodeContents(document);
+    changedWords.setStart(node, startOffset);
+    changedWords.collapse(true);
+    linkChangedReference(true);
 }
 
 /** Undoing the link, or that it became plain text, selects its words, and the next letter would replace them. */

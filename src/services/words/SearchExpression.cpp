@@ -36,7 +36,12 @@ bool isForeignLetter(QChar c)
 
 std::optional<Operator> operatorNamed(QStringView word)
 {
-    static const QHash<QString, Operator> operators = {{QStringLiteral("OR"), Operator::Or},
+    // Typed while the keyboard writes Greek, they look alike, and no Greek word is written so.
+    static const QHash<QString, Operator> operators = {{QStringLiteral("ΟΡ"), Operator::Or},
+                                                       {QStringLiteral("ΑΝΔ"), Operator::And},
+                                                       {QStringLiteral("ΝΟΤ"), Operator::Not},
+                                                       {QStringLiteral("ΧΟΡ"), Operator::Xor},
+                                                       {QStringLiteral("OR"), Operator::Or},
                                                        {QStringLiteral("AND"), Operator::And},
                                                        {QStringLiteral("NOT"), Operator::Not},
                                                        {QStringLiteral("XOR"), Operator::Xor}};

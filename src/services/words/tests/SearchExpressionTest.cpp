@@ -46,6 +46,7 @@ private slots:
         row("\"love peace\"", "1:love 1:peace");
         row("a AND b OR c", "1:a AND 1:b OR 1:c");
         row("a & b | c ! d X e", "1:a AND 1:b OR 1:c NOT 1:d XOR 1:e");
+        row("a ΑΝΔ b ΟΡ c ΝΟΤ d ΧΟΡ e", "1:a AND 1:b OR 1:c NOT 1:d XOR 1:e"); // typed by a Greek keyboard
         row("x AND (a OR b) OR c", "1:x AND (1:a OR 1:b) OR 1:c");
         row("(a (b)) c", "(1:a (1:b)) 1:c");
         row("( a b", "(1:a 1:b)");

@@ -81,6 +81,7 @@ private slots:
     void aCorrectedReferenceLeadsWhereItSays_data();
     void aReferenceThatIsWholeAgainIsALink();
     void aSlipThatIsCorrectedLeavesALink();
+    void namesStandBeforeTheNumberOfAVerse();
     void anAccentFindsItsLetterWhereOneBegins();
     void aChapterIsALinkUnlessAVerseFollows_data();
     void aChapterIsALinkUnlessAVerseFollows();
@@ -1650,6 +1651,24 @@ void HtmlEditingTest::aSlipThatIsCorrectedLeavesALink()
     QVERIFY(!html().contains("<a"));
     QTest::keyClick(keys, Qt::Key_End);
     QTRY_VERIFY2(html().contains("See <a href=\"lm://bcv/x\">John 3:16</a> and"), qPrintable(html()));
+
+    m_editing->ShowText("<p>one</p><p>two</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(getTextElement().firstChild.firstChild, 3)");
+    QTest::keyClicks(keys, " John 3:16");
+    QTest::keyClick(keys, Qt::Key_Down);
+    QTRY_COMPARE(html(), "<p>one <a href=\"lm://bcv/x\">John 3:16</a></p><p>two</p>");
+}
+
+void HtmlEditingTest::namesStandBeforeTheNumberOfAVerse()
+{
+    m_editing->ShowText("<p><sup>1</sup>In the beginning</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('sup').firstChild, 0)");
+    QTest::keyClicks(m_view->focusProxy(), "Lisa: ");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), "<p>Lisa: <sup>1</sup>In the beginning</p>");
+    m_editing->Execute("undo");
+    QTRY_VERIFY(!html().contains("Lisa: "));
 }
 
 /// "Ps 23; 24:1" and "Gal 2,16.20" are two links, of which only the first one names the book.
