@@ -37,14 +37,11 @@ bool isForeignLetter(QChar c)
 std::optional<Operator> operatorNamed(QStringView word)
 {
     // Typed while the keyboard writes Greek, they look alike, and no Greek word is written so.
-    static const QHash<QString, Operator> operators = {{QStringLiteral("ΟΡ"), Operator::Or},
-                                                       {QStringLiteral("ΑΝΔ"), Operator::And},
-                                                       {QStringLiteral("ΝΟΤ"), Operator::Not},
-                                                       {QStringLiteral("ΧΟΡ"), Operator::Xor},
-                                                       {QStringLiteral("OR"), Operator::Or},
-                                                       {QStringLiteral("AND"), Operator::And},
-                                                       {QStringLiteral("NOT"), Operator::Not},
-                                                       {QStringLiteral("XOR"), Operator::Xor}};
+    static const QHash<QString, Operator> operators = {
+        {QStringLiteral("ΟΡ"), Operator::Or},   {QStringLiteral("ΑΝΔ"), Operator::And},
+        {QStringLiteral("ΝΟΤ"), Operator::Not}, {QStringLiteral("ΧΟΡ"), Operator::Xor},
+        {QStringLiteral("OR"), Operator::Or},   {QStringLiteral("AND"), Operator::And},
+        {QStringLiteral("NOT"), Operator::Not}, {QStringLiteral("XOR"), Operator::Xor}};
     const auto found = operators.find(word.toString());
     return found == operators.end() ? std::nullopt : std::optional(*found);
 }
