@@ -108,8 +108,13 @@ bool SlippedKeys::hear(QObject& window, const QKeyEvent& key)
 {
     const bool isPlain = !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
     const bool isLetter = typesLetter(key);
-    if (!isModifier(key) && !key.isAutoRepeat() && endPause(isLetter) && isLetter)
-        writeCapital(window, m_command, key);
+    const bool isEscape = key.key() == Qt::Key_Escape; // takes back what waits, and does no more
+    if (!isModifier(key) && !key.isAutoRepeat() && endPause(isLetter || isEscape)) {
+        if (isEscape)
+            return true;
+        if (isLetter)
+            writeCapital(window, m_command, key);
+    }
     if (!isPlain)
         m_command = key.key();
     if (isHitTwice(key.key(), key.isAutoRepeat()))
@@ -176,12 +181,12 @@ void SlippedKeys::waitForPause(const std::function<void()>& act)
     m_pause.start(TypedAhead::typingTime);
 }
 
-/// What waits for a pause comes now, unless he writes on. Answers whether something waited.
-bool SlippedKeys::endPause(bool isWriting)
+/// What waits for a pause comes now, unless he writes on or takes it back. Answers whether something waited.
+bool SlippedKeys::endPause(bool isUnmeant)
 {
     m_pause.stop();
     const auto act = std::exchange(m_afterPause, {});
-    if (act && !isWriting)
+    if (act && !isUnmeant)
         act();
     return bool(act);
 }

@@ -20,7 +20,7 @@ public:
     ~SlippedKeys() override;
 
     /// In the midst of a sentence `act` waits for a moment, and when the next key is a letter, the capital is written
-    /// instead.
+    /// instead. Escape takes it back.
     static void actUnlessWriting(const std::function<void()>& act);
     /// What he'd miss more, such as his window, waits also after a rest where the next word would begin.
     static void closeUnlessWriting(const std::function<void()>& close);
@@ -42,7 +42,7 @@ private:
     bool hear(QObject& window, const QKeyEvent& key);
     bool isHitTwice(int key, bool isRepeated = false);
     void waitForPause(const std::function<void()>& act);
-    bool endPause(bool isWriting);
+    bool endPause(bool isUnmeant);
 
     QElapsedTimer m_sinceLetter{};
     bool m_isAtWord = false; ///< a blank or Return was typed last

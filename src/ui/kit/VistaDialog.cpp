@@ -6,6 +6,7 @@
 #include "kit/Icons.h"
 #include "kit/LinkLabel.h"
 #include "kit/PartNames.h"
+#include "kit/ScreenReader.h"
 #include "kit/Sign.h"
 #include "kit/Theme.h"
 #include "kit/WindowPos.h"
@@ -125,7 +126,11 @@ QWidget* CLMVistaDialog::createBand()
     m_expander->setFlat(true);
     m_expander->setProperty(DoubleClicks::isOneClick, true);
     m_expander->hide();
-    connect(m_expander, &QPushButton::clicked, this, [this] { ShowDetails(!detailsShown()); });
+    connect(m_expander, &QPushButton::clicked, this, [this] {
+        ShowDetails(!detailsShown());
+        if (detailsShown())
+            sayNow(*m_footer);
+    });
     m_buttons->addWidget(m_expander);
     m_buttons->addStretch(1);
     return band;

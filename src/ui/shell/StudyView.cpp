@@ -53,7 +53,7 @@ CLMStudyViewEntry describe(const lm::MainWindow& window, const CLMDocBase& docum
         entry.m_bNotesVisible = view->IsNotesVisible();
         entry.m_nNotesHeight = view->GetNotesHeight();
         entry.m_strReadingPlace = view->GetReadingPlace();
-        entry.m_bInNotes = &document == window.documents().active() && view->IsReaderInNotes();
+        entry.m_bInNotes = view->IsReaderInNotes();
     }
     entry.m_bSyncable = document.IsSyncEnabled();
     entry.m_nDockId = window.dockId(&document);
@@ -275,7 +275,7 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     }
     int group = -1;
     std::vector<Opened> opened;
-    const CLMDocBase* written = nullptr;
+    std::vector<const CLMDocBase*> written;
     for (CLMStudyViewEntry& entry : entries) {
         QString problem;
         CLMDocBase* const document = open(window, entry, problem);
@@ -291,15 +291,17 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
         group = std::max(group, wanted);
         restore(window, *document, entry);
         opened.emplace_back(document, entry.m_cWorkSpaceInfo);
-        if (entry.m_bInNotes)
-            written = document;
+        if (!entry.m_bInNotes)
+            continue;
+        written.push_back(document);
+        FindDocView<CLMLanternistView>(document)->GoOnInNotes();
     }
     problems.removeDuplicates(); // several windows may have shown one book
     showFrontTabs(window, opened);
     Arrange(window);
     recallOrder(window, opened);
-    if (written && written == window.documents().active()) // now that the detached ones are there, too
-        FindDocView<CLMLanternistView>(written)->GoOnInNotes();
+    if (const CLMDocBase* const active = window.documents().active(); std::ranges::find(written, active) != written.end())
+        FindDocView<CLMLanternistView>(active)->GoOnInNotes(); // now that the detached ones are there, too
     window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
     lm::SlippedKeys::findText();
     LM::services().m_history->Clear();

@@ -1,5 +1,6 @@
 #include "studytools/WebPages.h"
 
+#include "kit/DoubleClicks.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
 #include "kit/TaskDialog.h"
@@ -97,6 +98,7 @@ void CLMWebSettingsDialog::addServices(const QString& heading, const QString& ex
     auto* const remove = new QPushButton(tr("Remove"));
     for (QPushButton* const button : {add, remove}) {
         button->setAutoDefault(false);
+        button->setProperty(lm::DoubleClicks::isOneClick, true);
         button->setAccessibleName(button->text() + QStringLiteral(", ") + heading); // there are two of each
         buttons->addWidget(button);
     }

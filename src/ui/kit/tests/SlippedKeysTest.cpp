@@ -33,7 +33,7 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const SlippedKeys keys(&window);
         const TypedAhead typed(&window);
-        for (const auto& [next, closed] : {std::pair(Qt::Key_E, false), {Qt::Key_Return, true}}) {
+        for (const auto& [next, closed] : {std::pair(Qt::Key_E, false), {Qt::Key_Escape, false}, {Qt::Key_Return, true}}) {
             bool isClosed = false;
             QTest::keyClick(window.windowHandle(), Qt::Key_A);
             SlippedKeys::actUnlessWriting([&isClosed] { isClosed = true; });
@@ -53,7 +53,7 @@ private slots:
         const TypedAhead typed(&text);
         constexpr int rest = 700; // longer than between two letters
         for (const auto& [last, next, closed] : {std::tuple(Qt::Key_Space, Qt::Key_E, false),
-                                                 {Qt::Key_Space, Qt::Key_Escape, true},
+                                                 {Qt::Key_Space, Qt::Key_Left, true},
                                                  {Qt::Key_A, Qt::Key_E, true}}) {
             bool isClosed = false;
             QTest::keyClick(text.windowHandle(), last);

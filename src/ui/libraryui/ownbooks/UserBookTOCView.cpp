@@ -445,4 +445,6 @@ void CLMUserBookTOCView::contextMenuEvent(QContextMenuEvent* event)
     FillMenu(menu);
     if (!menu.isEmpty())
         menu.exec(event->globalPos());
+    else if (event->reason() == QContextMenuEvent::Keyboard)
+        lm::say(tr("no menu"));
 }

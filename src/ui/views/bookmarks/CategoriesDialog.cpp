@@ -1,5 +1,6 @@
 #include "views/bookmarks/CategoriesDialog.h"
 
+#include "kit/DoubleClicks.h"
 #include "kit/TaskDialog.h"
 #include "kit/Theme.h"
 #include "userdata/AnnotationStore.h"
@@ -41,8 +42,10 @@ CategoriesDialog::CategoriesDialog(QWidget* parent, CLMAnnotationStore& store)
     SetMainIcon("bookmarks");
     setExplanation(tr("A double click changes a name. Bookmarks of a deleted category stay, without one."));
     auto* const addition = new QPushButton(tr("&Add"));
-    addition->setAutoDefault(false);
-    m_delete->setAutoDefault(false);
+    for (QPushButton* const button : {addition, m_delete}) {
+        button->setAutoDefault(false);
+        button->setProperty(DoubleClicks::isOneClick, true);
+    }
 
     auto* const buttons = new QVBoxLayout;
     buttons->addWidget(addition);

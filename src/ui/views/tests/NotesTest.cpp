@@ -109,14 +109,17 @@ private slots:
     {
         QTest::addColumn<bool>("isDetached");
         QTest::addColumn<bool>("isScrolled");
-        QTest::newRow("in a tab") << false << false;
-        QTest::newRow("in a window of its own") << true << false;
-        QTest::newRow("on a verse out of sight") << false << true;
+        QTest::addColumn<bool>("isBehind");
+        QTest::newRow("in a tab") << false << false << false;
+        QTest::newRow("in a window of its own") << true << false << false;
+        QTest::newRow("on a verse out of sight") << false << true << false;
+        QTest::newRow("behind another tab") << false << false << true;
     }
     void theNextStartLeadsToTheNoteThatOneWrote()
     {
         QFETCH(bool, isDetached);
         QFETCH(bool, isScrolled);
+        QFETCH(bool, isBehind);
         CLMBookDoc* const written = openAt("John 3:16");
         openAt("John 3:16");
         m_program->documents().activate(written);
@@ -128,10 +131,14 @@ private slots:
             askPage(*written, "external.GoNextPage()"); // by the wheel
             QTRY_VERIFY(written->GetLocation()->GetSection() != paneOf(*written)->GetLocation()->GetSection());
         }
+        if (isBehind)
+            m_program->open(easton);
         CLMStudyView study;
         study.Capture(*m_program);
         QStringList problems;
         QVERIFY(study.Apply(*m_program, problems));
+        if (isBehind)
+            m_program->documents().activate(FindOpenBookDocument(kingJames));
         auto& bible = dynamic_cast<CLMBookDoc&>(*m_program->documents().active());
         QTRY_VERIFY(paneOf(bible) && paneOf(bible)->isAncestorOf(QApplication::focusWidget()));
         if (isScrolled) // by habit
