@@ -300,7 +300,8 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
     showFrontTabs(window, opened);
     Arrange(window);
     recallOrder(window, opened);
-    if (const CLMDocBase* const active = window.documents().active(); std::ranges::find(written, active) != written.end())
+    if (const CLMDocBase* const active = window.documents().active();
+        std::ranges::find(written, active) != written.end())
         FindDocView<CLMLanternistView>(active)->GoOnInNotes(); // now that the detached ones are there, too
     window.layout()->setSizeConstraint(QLayout::SetDefaultConstraint);
     lm::SlippedKeys::findText();

@@ -33,7 +33,8 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const SlippedKeys keys(&window);
         const TypedAhead typed(&window);
-        for (const auto& [next, closed] : {std::pair(Qt::Key_E, false), {Qt::Key_Escape, false}, {Qt::Key_Return, true}}) {
+        for (const auto& [next, closed] :
+             {std::pair(Qt::Key_E, false), {Qt::Key_Escape, false}, {Qt::Key_Return, true}}) {
             bool isClosed = false;
             QTest::keyClick(window.windowHandle(), Qt::Key_A);
             SlippedKeys::actUnlessWriting([&isClosed] { isClosed = true; });
