@@ -261,6 +261,8 @@ function mendChange(event) {
     }
     if (inputType === "insertFromPaste")
         goBehindPasted();
+    if (inputType === "insertParagraph" && getLineBehindCaret().toString().trim())
+        forgetLooks(); // of the line above, which may be a heading
     if (!/^(delete|historyUndo)/.test(inputType))
         loosenBlanks();
     if (/^(delete|insertFromDrop|historyRedo)/.test(inputType)) // lines may have been joined

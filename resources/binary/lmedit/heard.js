@@ -126,7 +126,7 @@ function noteErased(event) {
         text.setStart(startContainer, startOffset);
         text.setEnd(endContainer, endOffset);
     }
-    erased = document.getSelection().toString() || text.toString();
+    erased = document.getSelection().toString() || text.toString() || (text.collapsed ? "" : "\n");
 }
 
 /** Up to its end. Links and bold words are parts of their own. */
@@ -158,7 +158,7 @@ function getPassedWord() {
 
 /** Readers pass over signs that stand alone. */
 const signNames = {
-    " ": "space", "\u00a0": "space", "\t": "tab", ".": "dot", ",": "comma", ":": "colon", ";": "semicolon",
+    " ": "space", "\u00a0": "space", "\t": "tab", "\n": "new line", ".": "dot", ",": "comma", ":": "colon", ";": "semicolon",
     "?": "question mark", "!": "exclamation mark", "-": "hyphen", "–": "dash", "—": "long dash", "…": "ellipsis",
     "'": "apostrophe", "’": "apostrophe", "‘": "left single quote", '"': "quote", "“": "left quote", "”": "right quote",
     "(": "left paren", ")": "right paren",

@@ -33,6 +33,14 @@ function isLookOfBox(look, value) {
     return isBox && (look === "backColor" ? value === "rgba(0, 0, 0, 0)" : look === "foreColor" && around.style.color !== "");
 }
 
+/** What is written next looks like the words where it stands. */
+function forgetLooks() {
+    const selection = document.getSelection();
+    const { focusNode, focusOffset } = selection;
+    selection.removeAllRanges();
+    selection.collapse(focusNode, focusOffset);
+}
+
 function restoreLooks(chosen, isPasted = false) {
     chosen.forEach((value, i) => {
         if (document.queryCommandValue(looks[i]) === value || (isPasted && isLookOfBox(looks[i], value)))

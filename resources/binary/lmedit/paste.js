@@ -70,12 +70,20 @@ function linesToHtml(text) {
     return isItem ? `<ul>${html}</ul>` : html;
 }
 
+/** In a quotation, the engine would put them between paragraphs, unless they are one. */
+function insertWords(html) {
+    const line = getParagraph(document.getSelection().focusNode);
+    const isInQuotation = /^(P|DIV|H[1-6])$/.test(line.nodeName) && line.parentNode.closest("blockquote");
+    const all = isInQuotation ? line.cloneNode().outerHTML.replace(/(?=<\/)/, () => html) : html;
+    document.execCommand("insertHTML", false, all);
+}
+
 let isMoving = false; // what is dropped next was taken out of this text
 
 function insertPictures(pictures) {
     const chosen = getLooks();
     // The engine would take long for all of them.
-    document.execCommand("insertHTML", false, "<img class=pasted>".repeat(pictures.length));
+    insertWords("<img class=pasted>".repeat(pictures.length));
     editedText.querySelectorAll(".pasted").forEach((picture, i) => {
         picture.src = pictures[i];
         picture.removeAttribute("class");
@@ -350,7 +358,10 @@ function insertHtml(html, isPasted = false) {
     while (isBlock(start.firstChild) && start.firstChild.nodeName !== "TABLE") // its rows can't be parted from it
         start = start.firstChild;
     setAside(start.firstChild, isBlock, "a");
-    document.execCommand("insertHTML", false, page.body.innerHTML);
+    if ([...page.body.children].some(isBlock))
+        document.execCommand("insertHTML", false, page.body.innerHTML);
+    else
+        insertWords(page.body.innerHTML);
     forgetSizes();
     tidyTabs();
     for (const [id, content] of kept) {
@@ -368,20 +379,22 @@ function insertHtml(html, isPasted = false) {
     leavePastedLooks(isInHeading() === wasInHeading ? chosen : []); // its letters are none that he has chosen
 }
 
-/** One of several lines has them for itself, and he writes on below it. */
+/** One of several lines has them for itself, and he writes on below it. In a list it belongs to its item. */
 function insertPassage(html) {
     const hasLines = /<(br|p)\b/.test(html);
     const isInLine = hasLines && !getSelectionRange();
+    const getLine = () => getParagraph(document.getSelection().focusNode);
+    const isInItem = getLine().closest("li") !== null;
+    const goToNextLine = isInItem ? "insertLineBreak" : "insertParagraph";
     if (isInLine && !endsWithLine("backward")) {
-        document.execCommand("insertParagraph");
+        document.execCommand(goToNextLine);
         joinNextStep();
     }
-    const getLine = () => getParagraph(document.getSelection().focusNode);
     const look = getLine().getAttribute("style");
     insertHtml(html, true);
-    if (isInLine) {
+    if (isInLine && !(isInItem && endsWithLine("forward"))) {
         joinNextStep();
-        document.execCommand("insertParagraph");
+        document.execCommand(goToNextLine);
         look ? getLine().setAttribute("style", look) : getLine().removeAttribute("style"); // the verses may be set in
     }
 }

@@ -123,8 +123,7 @@ function beginStep(event) {
         return;
     typedLetters = 0;
     const chosen = getLooks();
-    selection.removeAllRanges();
-    selection.collapse(focusNode, focusOffset);
+    forgetLooks();
     restoreLooks(chosen);
 }
 

@@ -346,7 +346,8 @@ CLMMemBufPtr CLMPassagePages::BuildPassageHtml(const BCVRange& passage, lm::Book
     return BuildPassagePageForAction({passage}, {book}, Action::EnhancedCopy);
 }
 
-CLMMemBufPtr CLMPassagePages::BuildSelectionPassageHtml(const std::string& html, lm::BookId id) const
+CLMMemBufPtr CLMPassagePages::BuildSelectionPassageHtml(const std::string& html, lm::BookId id,
+                                                        const std::string& place) const
 {
     const CLMBookPtr book = m_books.GetBook(id);
     if (!book)
@@ -359,7 +360,8 @@ CLMMemBufPtr CLMPassagePages::BuildSelectionPassageHtml(const std::string& html,
     addBookHeader(entry, *information, isBible ? options.BibleSettings : options.NonBibleSettings);
     entry.set("NONBIBLEDATA", CleanPassageText(html, isBible ? &options.StandardCopySettings : nullptr));
     lm::TemplateValues page;
-    page.set("TITLE", lm::toHtml(information->GetTitle()));
+    const std::string above = place.empty() ? std::string() : lm::toHtml(place) + ", ";
+    page.set("TITLE", above + lm::toHtml(information->GetTitle()));
     page.addRow("BOOKS", std::move(entry));
     return fillPassageTemplate(page);
 }

@@ -31,8 +31,9 @@ public:
                                            std::vector<BCVRange>* missing = nullptr) const;
     /// The passage of a Bible's window, in the enhanced format.
     CLMMemBufPtr BuildPassageHtml(const BCVRange& passage, lm::BookId book) const;
-    /// Text that was selected in another book: HTML, as the page hands it out.
-    CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book) const;
+    /// Text that was selected in another book, at a place of that name: HTML, as the page hands it out.
+    CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book,
+                                           const std::string& place = {}) const;
 
 private:
     LMLibrary::CLibrary& m_library;

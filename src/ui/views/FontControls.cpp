@@ -14,6 +14,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QTimer>
 
 #include <algorithm>
 #include <utility>
@@ -156,6 +157,8 @@ protected:
     {
         fill();
         FontBox::focusInEvent(event);
+        if (event->reason() == Qt::MouseFocusReason)
+            QTimer::singleShot(0, lineEdit(), &QLineEdit::selectAll); // the click still sets the caret
     }
 
 private:

@@ -49,6 +49,25 @@ QWidget* makeRow(QLineEdit* edit, QPushButton* button)
     return row;
 }
 
+/// Who has chosen from its list goes on with what he has chosen.
+class KindBox : public QComboBox
+{
+public:
+    explicit KindBox(std::function<void()> goOn)
+        : m_goOn(std::move(goOn))
+    {
+    }
+
+    void hidePopup() override
+    {
+        QComboBox::hidePopup();
+        QMetaObject::invokeMethod(this, m_goOn, Qt::QueuedConnection); // then it is known what he has chosen
+    }
+
+private:
+    std::function<void()> m_goOn;
+};
+
 void refuse(QWidget* parent, const QString& reason, const QString& whatToDo)
 {
     ShowMessageTaskDialog(parent, whatToDo, reason, OkButton, lm::TaskIcon::warning);
@@ -90,7 +109,10 @@ CLMCreateLinkDialog::CLMCreateLinkDialog(CLMBookPtr book, QWidget* parent, const
     , m_book(book ? std::move(book) : services().m_bookCache->GetDefaultDictionary())
     , m_named(named)
     , m_words(std::move(words))
-    , m_kind(new QComboBox)
+    , m_kind(new KindBox([this] {
+        if (kind() == web)
+            m_target->setFocus();
+    }))
     , m_target(new QLineEdit)
     , m_choose(new QPushButton(tr("C&hoose...")))
 {

@@ -17,7 +17,7 @@ using Purpose = PassageDialog::Purpose;
 
 /// Whole verses out of a Bible, else the text itself: what a commentary says of a chapter would come with every verse,
 /// and a word of a heading with the whole chapter.
-void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
+void takeSelection(CLMView& view, const std::string& place, bool (*take)(const CLMMemBufPtr& page))
 {
     const auto information = view.GetBook()->GetInformation();
     const BookId book = information->GetBookId();
@@ -27,8 +27,8 @@ void takeSelection(CLMView& view, bool (*take)(const CLMMemBufPtr& page))
     if (const CLMMemBufPtr passage = isPassage ? BuildPassageHtml(verses, book) : nullptr)
         take(passage);
     else
-        view.AskPageScript("GetSelectedHtml", {}, [take, book](const QVariant& html) {
-            take(BuildSelectionPassageHtml(html.toString().toStdString(), book));
+        view.AskPageScript("GetSelectedHtml", {}, [=](const QVariant& html) {
+            take(BuildSelectionPassageHtml(html.toString().toStdString(), book, place));
         });
 }
 
@@ -87,8 +87,8 @@ void CLMBookDoc::AddPassageCommands()
     const auto hasSelection = [this] { return HasSelection(); };
     connect(m_view, &CLMView::selectionChanged, this, &CLMBookDoc::RefreshCommands);
     const auto addTaking = [&](int command, bool (*take)(const CLMMemBufPtr& page)) {
-        AddCommand(command, {.run = [this, take] { m_view->AfterKeys([this, take] { takeSelection(*m_view, take); }); },
-                             .isEnabled = hasSelection});
+        const auto run = [this, take] { takeSelection(*m_view, GetPaperTitle().toStdString(), take); };
+        AddCommand(command, {.run = [this, run] { m_view->AfterKeys(run); }, .isEnabled = hasSelection});
     };
     addTaking(enhancedCopyCommand, copyPage);
     addTaking(enhancedPrintCommand, printPage);

@@ -115,9 +115,9 @@ CLMMemBufPtr BuildPassageHtml(const BCVRange& passage, lm::BookId book)
     return passagePages().BuildPassageHtml(passage, book);
 }
 
-CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book)
+CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book, const std::string& place)
 {
-    return passagePages().BuildSelectionPassageHtml(html, book);
+    return passagePages().BuildSelectionPassageHtml(html, book, place);
 }
 
 bool lm::copyPage(const CLMMemBufPtr& page)

@@ -18,7 +18,7 @@ bool SendSelectedPassages(const std::vector<BCVRange>& passages, CLMPassagePages
 
 /// The enhanced format.
 CLMMemBufPtr BuildPassageHtml(const BCVRange& passage, lm::BookId book);
-CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book);
+CLMMemBufPtr BuildSelectionPassageHtml(const std::string& html, lm::BookId book, const std::string& place);
 
 namespace lm
 {

@@ -91,6 +91,7 @@ private slots:
     void aReferenceStaysALinkWhenTheNextLineBegins();
     void undoingTakesWholeLines();
     void homeStaysInItsLine();
+    void wordsPartedFromAHeadingStayPlain();
     void aClickBeforeThePageIsThereLeadsToItsPlace();
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
@@ -1862,6 +1863,17 @@ void HtmlEditingTest::undoingTakesWholeLines()
 }
 
 /// The engine leaves an empty one for the start of the text; with Shift, the next letter would replace all above.
+void HtmlEditingTest::wordsPartedFromAHeadingStayPlain()
+{
+    m_editing->ShowText("<div><b>One</b></div><div>two</div>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(getTextElement().lastChild.firstChild, 0)");
+    for (const Qt::Key key : {Qt::Key_Backspace, Qt::Key_Return, Qt::Key_X})
+        QTest::keyClick(m_view->focusProxy(), key);
+    QTRY_VERIFY(html().contains("x"));
+    QCOMPARE(html().remove(QRegularExpression("</?span[^>]*>")), "<div><b>One</b></div><div>xtwo</div>");
+}
+
 void HtmlEditingTest::homeStaysInItsLine()
 {
     QWidget* const keys = m_view->focusProxy();
@@ -2719,6 +2731,8 @@ void HtmlEditingTest::writersHearWhereTheyAreAndWhatTheyErase()
     QCOMPARE(hear(Qt::Key_Backspace), "y");
     QCOMPARE(hear(Qt::Key_Delete), "space");
     QCOMPARE(hear(Qt::Key_Backspace, Qt::ControlModifier), "Jo");
+    QCOMPARE(hear(Qt::Key_Backspace), "new line");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
     QCOMPARE(hear(Qt::Key_Tab), "tab"); // which writes here
     // Links and bold words have letters beside them, but not those of the next line.
     m_editing->Execute("selectAll");

@@ -54,6 +54,7 @@ private slots:
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks_data();
     void whatIsWrittenBehindPastedWordsHasItsOwnLooks();
     void whatIsWrittenBehindALinePastedAtAHeadingIsNoHeading();
+    void wordsStandInTheLineOfAQuotation();
     void wordsOfATextGoElsewhereInItInItsLetters();
     void aPastedBoxKeepsItsColours();
     void writingGoesOnBehindWhatWasPastedFirst();
@@ -813,6 +814,16 @@ void PastingTest::whatIsWrittenBehindALinePastedAtAHeadingIsNoHeading()
     QTRY_COMPARE(html(), "<h2>one</h2><h3>new</h3><p>texts</p><p>two</p>");
 }
 
+void PastingTest::wordsStandInTheLineOfAQuotation()
+{
+    m_editing->ShowText("<blockquote><p>Go to the city</p></blockquote>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p').firstChild, 5)");
+    m_editing->Execute("insertHTML", " <b>now</b>");
+    QVERIFY2(html().contains(QRegularExpression("^<blockquote><p>Go to[^/]*<b>now</b>.*the city.*</p></blockquote>$")),
+             qPrintable(html()));
+}
+
 void PastingTest::wordsOfATextGoElsewhereInItInItsLetters()
 {
     const QString line = "<p style=\"font-size: 11pt; font-family: Arial;\">%1</p>";
@@ -984,7 +995,8 @@ void PastingTest::aPassageHasItsLinesForItself()
     const QString passage = "<b>Mark 4:1</b><br>And he";
     for (const auto& [text, result] :
          {std::pair("<div>See </div>", "<div>See </div><div><b>Mark 4:1</b><br>And he</div><div>on</div>"),
-          std::pair("<div><br></div>", "<div><b>Mark 4:1</b><br>And he</div><div>on</div>")}) {
+          std::pair("<div><br></div>", "<div><b>Mark 4:1</b><br>And he</div><div>on</div>"),
+          std::pair("<ol><li>Who?</li></ol>", "<ol><li>Who?<br><b>Mark 4:1</b><br>And heon</li></ol>")}) {
         m_editing->ShowText(text);
         QVERIFY(settle());
         evaluate(*m_view, "goToEnd()");
