@@ -186,6 +186,13 @@ function linkLastReference() {
     forgottenLooks = [];
 }
 
+/** He closes the text, or the program. */
+function finishWriting() {
+    linkLastReference();
+    if (isOwnText)
+        tellWritingPlace();
+}
+
 /** Words before it may have made another one of it, such as "1 John 4:8". It may also begin the next line by now. */
 function linkNextReference() {
     const selection = document.getSelection();

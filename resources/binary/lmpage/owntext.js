@@ -168,17 +168,20 @@ function getWritingPlace() {
 }
 
 /** Whoever stops in the midst of a text goes on there, also after the next start. */
+function tellWritingPlace() {
+    clearTimeout(placeSettles);
+    const place = getWritingPlace();
+    if (place === null || isFolded())
+        return;
+    const letters = getLetters();
+    const [behind, before] = getTraces(letters, place);
+    writingPlace = place < letters.length ? `,${letters.length - place},${behind},${place},${before}` : "";
+    external.ReadingPlaceChanged((readingPlace || getLinesInSight()) + writingPlace);
+}
+
 function noteWritingPlace() {
     clearTimeout(placeSettles);
-    placeSettles = setTimeout(() => {
-        const place = getWritingPlace();
-        if (place === null || isFolded())
-            return;
-        const letters = getLetters();
-        const [behind, before] = getTraces(letters, place);
-        writingPlace = place < letters.length ? `,${letters.length - place},${behind},${place},${before}` : "";
-        external.ReadingPlaceChanged((readingPlace || getLinesInSight()) + writingPlace);
-    }, 500);
+    placeSettles = setTimeout(tellWritingPlace, 500);
 }
 
 /** What the program keeps until he comes back: the text's address, the lines in sight, where he goes on, and the letters. */

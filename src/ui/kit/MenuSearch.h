@@ -54,6 +54,8 @@ public:
     static QModelIndex findAccented(const QModelIndex& current, bool isOpen);
     /// Whether the name begins with the letters that one has typed, but for accents.
     static bool isMeant(const QString& name);
+    /// Whether nothing is missing.
+    static bool isWhole(const QString& name) { return !name.compare(m_typed, Qt::CaseInsensitive); }
     /// Whether a word of it does.
     static bool isWordMeant(const QString& name) { return hasWord(name, m_typed); }
     static bool isFirstLetter() { return letterCount() == 1; }

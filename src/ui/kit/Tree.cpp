@@ -221,6 +221,10 @@ void Tree::keyboardSearch(const QString& typed)
 
 void Tree::findTitle()
 {
+    // "web" means "WEB - World English Bible" rather than "Web Pages".
+    for (QTreeWidgetItemIterator item(this); *item; ++item)
+        if (!titleOf(**item).isEmpty() && ListSearch::isWhole((*item)->text(0).section(QStringLiteral(" - "), 0, 0)))
+            return setCurrentItem(*item);
     if (currentItem() && ListSearch::isMeant(currentItem()->text(0)))
         return;
     const auto isInSight = [](const QTreeWidgetItem* item) {

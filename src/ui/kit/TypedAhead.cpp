@@ -249,6 +249,7 @@ void TypedAhead::leaveWindow(bool isVisible)
     if (before == m_used.rend())
         return;
     m_isReturning = true;
+    (*before)->raise(); // a dialog that was called from the help takes the main window along
     if (!system)
         (*before)->requestActivate();
     else // at once, before the system chooses

@@ -236,7 +236,7 @@ bool HtmlEditing::Finish()
 {
     const bool isAllTold = isTold();
     if (m_isOn && m_isBegun) {
-        give({.call = {"linkLastReference"}});
+        give({.call = {"finishWriting"}});
         ++m_typed; // what that changes has yet to be told
     }
     return Settle() || isAllTold;
