@@ -300,6 +300,17 @@ std::vector<std::pair<_sBook, _sBook>> BookImport::takeNames(const std::vector<s
         return other &&
                std::ranges::none_of(renamed, [&](const auto& book) { return book.first.BOOKID == other->BOOKID; });
     };
+    // So is that of one which came from there, too, and was removed there since.
+    for (const auto& wish : renamed) {
+        const bool isNew = nameOf(wish.first) != wish.second.TITLE; // else it came beside that one
+        const BookPtr other = isNew && isTaken(wish) ? m_library.FindBook(wish.second.TITLE) : nullptr;
+        LMUserBook::CSummaryInfo header(other ? QFileInfo(other->LOCATION).path() : QString());
+        if (!other || header.GetOrigin().isEmpty())
+            continue;
+        other->TITLE = m_library.FreeTitle(other->TITLE);
+        header.SetBookName(other->TITLE);
+        m_library.UpdateBook(*other);
+    }
     for (auto taken = renamed.begin(); (taken = std::ranges::find_if(renamed, isTaken)) != renamed.end();)
         renamed.erase(taken);
     std::erase_if(renamed, [&](const auto& pair) {

@@ -727,6 +727,7 @@ private slots:
         QTest::newRow("to the next one") << QStringList{"Last week", "Archive", "This week"};
         QTest::newRow("round in a circle") << QStringList{"Last week", "This week"};
         QTest::newRow("only one is new") << QStringList{"Old", "Last week", "This week"};
+        QTest::newRow("the oldest is gone") << QStringList{"Last week", "", "This week"};
     }
     void namesThatMovedOnDoSoHere()
     {
@@ -742,9 +743,11 @@ private slots:
         name(1, "Last week");
         import();
         for (qsizetype i = 0; i < names.size(); ++i)
-            name(i, names[i]);
+            names[i].isEmpty() ? void(QDir(path("stick/%1").arg(i)).removeRecursively()) : name(i, names[i]);
         QVERIFY(import().problems.empty());
         for (qsizetype i = 0; i < names.size(); ++i) {
+            if (names[i].isEmpty())
+                continue;
             const BookPtr book = m_library->FindBook(names[i]);
             QVERIFY2(book, qPrintable(names[i]));
             QCOMPARE(textOf(book->LOCATION), "Sheet " + std::to_string(i));
