@@ -100,6 +100,9 @@ document.addEventListener("dblclick", leaveNumbersBesideWord);
 document.addEventListener("mousedown", pressOtherColumn);
 document.addEventListener("mousedown", pressText);
 document.addEventListener("mousemove", selectFromThere);
+for (const name of ["mousemove", "mouseup", "dragstart"])
+    document.addEventListener(name, followMarking, true);
+document.addEventListener("scroll", stayWhileMarking);
 
 document.addEventListener("copy", handOver);
 document.addEventListener("dragstart", handOver);

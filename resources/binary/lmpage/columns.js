@@ -16,6 +16,12 @@ function cutRange(range, element) {
     return part;
 }
 
+/** Thousands of ranges would make each later change of the page slow, so whole cells go without. */
+function copyPart(range, cell) {
+    const isWhole = [0, cell.childNodes.length].every(end => range.comparePoint(cell, end) === 0);
+    return isWhole ? [...cell.cloneNode(true).childNodes] : [cutRange(range, cell).cloneContents()];
+}
+
 /** More than raised numbers. */
 function hasWords(text) {
     const words = text.cloneNode(true);
@@ -31,7 +37,7 @@ function getSelectedTexts(range) {
         if (!range.intersectsNode(cell) || cell.querySelector(".parallel"))
             continue;
         const text = document.createElement("td");
-        text.append(cutRange(range, cell).cloneContents());
+        text.append(...copyPart(range, cell));
         const isName = text.textContent.trim() === text.querySelector("h4")?.textContent.trim();
         const name = cell.querySelector("h4") ?? cell.closest("table").rows[0].cells[cell.cellIndex].querySelector("h4");
         if (text.textContent.trim())
@@ -70,20 +76,26 @@ function getColumnName(heading, texts) {
 }
 
 /** One book's text as it is; of several a table that says which is which. */
-function getColumnsHtml(texts) {
+function getColumns(texts) {
     const names = [...document.querySelectorAll(".parallel h4")];
     const sort = numbers => [...new Set(numbers)].sort((a, b) => a - b);
     const columns = sort(texts.map(({ column }) => column));
     if (columns.length === 1)
-        return texts.map(({ text }) => text.innerHTML).join(" ");
-    const rows = sort(texts.map(({ row }) => row)).map(row => columns.map(column => {
-        const found = texts.find(text => text.row === row && text.column === column);
-        found?.text.querySelector("h4")?.remove();
-        return found?.text.outerHTML ?? "<td></td>";
-    }));
-    rows.unshift(columns.map(column =>
-        `<td><b>${getColumnName(names[column], texts.filter(text => text.column === column))}</b></td>`));
-    return `<table class="columnsOfBooks" cellpadding="6">${rows.map(cells => `<tr>${cells.join("")}</tr>`).join("")}</table>`;
+        return texts.flatMap(({ text }) => [...text.childNodes, " "]).slice(0, -1);
+    const table = document.createElement("table");
+    table.className = "columnsOfBooks";
+    table.cellPadding = 6;
+    const heads = table.insertRow();
+    for (const column of columns)
+        heads.insertCell().innerHTML = `<b>${getColumnName(names[column], texts.filter(text => text.column === column))}</b>`;
+    for (const row of sort(texts.map(({ row }) => row))) {
+        table.insertRow().append(...columns.map(column => {
+            const found = texts.find(text => text.row === row && text.column === column);
+            found?.text.querySelector("h4")?.remove();
+            return found?.text ?? document.createElement("td");
+        }));
+    }
+    return [table];
 }
 
 function showSelectedColumns() {

@@ -53,7 +53,7 @@ function getContents(range) {
     const hasNames = document.querySelectorAll(".parallel h4").length > 1; // that of a single column is its heading
     const texts = getSelectedTexts(range).filter(({ isName }) => !isName || !hasNames);
     if (texts.length) {
-        holder.innerHTML = getColumnsHtml(texts);
+        holder.append(...getColumns(texts));
         return holder;
     }
     holder.append(withWholeNumbers(range).cloneContents());

@@ -162,6 +162,26 @@ function selectFromThere(event) {
             end.startContainer, end.startOffset);
 }
 
+// ---- The engine scrolls as soon as the mouse that marks words comes near the page's edge, and other words run below it.
+// Here that's for a mouse that has left the page, or can't, since the screen ends there.
+
+let markingAt = NaN; // how far below the page's top the mouse is that marks words
+let markedPageAt = 0;
+
+function followMarking({ type, buttons, clientY }) {
+    const isWithin = type === "mousemove" && buttons & 1 && clientY > 0 && clientY < window.innerHeight - 1;
+    markingAt = isWithin ? clientY : NaN;
+}
+
+function stayWhileMarking() {
+    const edge = 20 / devicePixelRatio; // the engine's
+    const isByEngine = markingAt <= edge && window.scrollY < markedPageAt ||
+        markingAt >= window.innerHeight - edge - 1 && window.scrollY > markedPageAt;
+    if (isByEngine)
+        window.scrollTo(window.scrollX, markedPageAt);
+    markedPageAt = window.scrollY;
+}
+
 /** It wasn't dragged. The engine would leave no place where the reader clicked. */
 function leaveChosen(event) {
     if (!pressedChosen || event.defaultPrevented)

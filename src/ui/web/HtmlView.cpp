@@ -583,7 +583,9 @@ void CLMHtmlView::copyBy(const char* getForms)
 {
     lm::awaitCopy();
     AfterKeys([this, getForms] {
-        CallPageScript(getForms, {}, [this](const QVariant& answer) {
+        // He may paste it into his text at once.
+        CallPageScript(getForms, {}, [this, keys = QPointer(new KeysHold(m_keysHolds))](const QVariant& answer) {
+            delete keys.data();
             if (const QVariantList forms = answer.toList(); forms.size() == 2) {
                 lm::copyToClipboard(forms[0].toString(), forms[1].toString());
                 lm::say(tr("copied"));

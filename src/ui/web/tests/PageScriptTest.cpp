@@ -85,6 +85,7 @@ private slots:
     void twoClicksChooseAWordWithoutItsNumbers();
     void selectionEndsWithItsVerse();
     void selectedVersesAreThoseOfTheWords();
+    void thePageStandsWhileTheMouseMarksWordsInIt();
     void selectionEndsInItsColumn();
     void booksSideBySideAreHeardWithTheirNames();
     void aLongTextIsHeardFromWhereItWasOpened();
@@ -354,6 +355,20 @@ void PageScriptTest::drag(const QPoint& start, const QPoint& end)
         QTest::qWait(50);
     }
     QTest::mouseRelease(page, Qt::LeftButton, {}, end);
+}
+
+/// The engine would scroll near its edge already, and mark other words.
+void PageScriptTest::thePageStandsWhileTheMouseMarksWordsInIt()
+{
+    QVERIFY(showPage(*m_view, page(80)));
+    evaluate(*m_view, "scrollTo(0, 500)");
+    QTRY_VERIFY(evaluate(*m_view, "markedPageAt").toInt() == 500);
+    const int height = m_view->focusProxy()->height();
+    for (const int line : {6, height - 6}) {
+        drag({100, line}, {300, line});
+        QTest::qWait(50);
+        QCOMPARE(evaluate(*m_view, "scrollY").toInt(), 500);
+    }
 }
 
 void PageScriptTest::selectionEndsInItsColumn()
