@@ -432,8 +432,9 @@ QString completedName(const QString& name, Number chapter, const CLMBookMap& map
             meant = fitting; // so that the reader learns how many it has
         return !there.empty();
     };
+    const auto isOne = [&](const std::set<std::uint32_t>& fitting) { return isAmong(fitting) && meant.size() == 1; };
     if (!isAmong(findKnown(name, map, translation)) && name.size() >= leastLength &&
-        !isAmong(findBeginning(lettersOf(name), map, translation))) {
+        !isOne(findBeginning(lettersOf(name), map, translation))) { // "Ha" begins one French name
         // "Esr" begins the German name of Ezra, and might be shortened from "Esther".
         const std::vector<std::string> bibles = findBibles(translation);
         const bool mayBeListed = !findKnown(name.section(u'.', 1).trimmed(), map, translation).empty(); // "1. John"

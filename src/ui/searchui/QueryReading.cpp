@@ -123,9 +123,12 @@ bool hasRareVoice(const CLMSearchExpression& expression)
 QString nameOf(const std::vector<BCVRange>& passages, const QString& typed)
 {
     static const QRegularExpression greek("\\p{Greek}");
-    return passages.empty() || !typed.contains(greek)
-               ? typed
-               : QString::fromStdString(FormatBCVRanges(*LM::services().m_bookMap, passages));
+    if (passages.empty() || !typed.contains(greek))
+        return typed;
+    QStringList names; // the short ones are those of whole books and chapters, too
+    for (const BCVRange& passage : passages)
+        names += QString::fromStdString(FormatBCVRangeEx(*LM::services().m_bookMap, passage, true));
+    return names.join("; ");
 }
 
 bool isGreek(const CLMSearchParams& request)

@@ -205,8 +205,10 @@ bool refuse(const QString& text, const CLMBookDoc* window)
     if ((type == SyncType::Word || type == SyncType::Strong) && isWord) {
         const QString title = QString::fromStdString(information->GetTitle());
         const QString problem = lm::MainWindow::tr("%2 has no entry \"%1\"").arg(text, title);
-        if (const QString heading = findHeading(text, *window->GetBook()->GetStructure()); !heading.isEmpty())
-            return offer(heading, problem);
+        if (const QString heading = findHeading(text, *window->GetBook()->GetStructure()); !heading.isEmpty()) {
+            const bool isSameWord = heading != text && lm::wordKey(heading, {}) == lm::wordKey(text, {});
+            return isSameWord ? QuickFind(heading) : offer(heading, problem);
+        }
         const LMLibrary::BookPtr lexicon = FindGreekMorphologyText(*LM::services().m_library);
         const bool isInLatin = text.contains(QRegularExpression("\\p{Latin}"));
         ShowMessageTaskDialog(lm::MainWindow::get(),

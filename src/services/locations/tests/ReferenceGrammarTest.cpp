@@ -48,7 +48,8 @@ public:
         if (translation == "ARA")
             return {{6, "Josué"}, {18, "Jó"}, {29, "Joel"}, {32, "Jonas"}, {43, "João"}};
         if (translation == "Crampon")
-            return {{15, "Esdras"}, {17, "Esther"}, {23, "Ésaïe"}, {50, "Philippiens"}, {57, "Philémon"}};
+            return {{15, "Esdras"}, {17, "Esther"},      {23, "Ésaïe"},   {35, "Habacuc"},
+                    {37, "Aggée"},  {50, "Philippiens"}, {57, "Philémon"}};
         if (translation == "Rheims")
             return {{1, "Genesis"},  {8, "Ruth"},  {9, "1 Kings"}, {10, "2 Kings"},
                     {11, "3 Kings"}, {28, "Osee"}, {43, "John"}};
@@ -422,6 +423,7 @@ private slots:
         QTest::newRow("És 53.5; Es 53.5") << "23 53:5, 23 53:5";
         QTest::newRow("És 5.3; Es 5.3") << "23 5:3, 17 5:3";
         QTest::newRow("Ct 1.2; Ph 4.4; Phm 6") << "22 1:2, 50 4:4, 57 1:6";
+        QTest::newRow("Ha 2.4; Ag 2.4") << "35 2:4, 37 2:4";
         QTest::newRow("Es 70") << "17 70:0"; // is told how many there are
     }
     void aShortNameMeansTheBookThatHasTheChapter()

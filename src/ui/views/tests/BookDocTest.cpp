@@ -402,6 +402,7 @@ private slots:
         for (const auto& [title, text] : {std::pair("G26", "G26 ἀγάπη love, from G25 ἀγαπάω"),
                                           {"G25", "G25 ἀγαπάω to love"},
                                           {"H530", "H530 אמנה אמוּנה faith"},
+                                          {"Cœur", "heart"},
                                           {"Strong, James", "who counted them"}}) {
             book.beginNode({.level = 1, .title = title, .startsPage = true});
             book.text(text);
@@ -414,7 +415,8 @@ private slots:
         book.write(record.LOCATION);
         const auto entered = LM::services().m_library->AddBook(record);
         const CLMBookDoc* const document = m_program->open(numbers);
-        for (const auto& [typed, entry] : {std::pair("ἀγαπάω", "G25"), {"אמונה", "H530"}, {"530", "H530"}}) {
+        for (const auto& [typed, entry] :
+             {std::pair("ἀγαπάω", "G25"), {"אמונה", "H530"}, {"530", "H530"}, {"coeur", "Cœur"}}) {
             QVERIFY2(QuickFind(typed), typed);
             QCOMPARE(document->GetSectionLocation()->GetReference()->GetWord(), entry);
         }
