@@ -23,6 +23,7 @@ function addTextsForPaper(texts) {
     page.querySelectorAll(":scope > ul, :scope > p").forEach(line => line.classList.add("onScreen"));
     const all = document.createElement("div");
     all.className = "onPaper";
+    let topics = []; // that begin with the next text
     for (const [title, html] of texts) {
         const text = document.createElement("div");
         text.innerHTML = html;
@@ -31,8 +32,12 @@ function addTextsForPaper(texts) {
             heading.textContent = title;
             text.prepend(heading);
         }
-        all.append(text);
+        text.prepend(...topics);
+        topics = html ? [] : [...text.children];
+        if (html)
+            all.append(text);
     }
+    all.append(...topics);
     page.append(all);
     keepInSight(all);
 }

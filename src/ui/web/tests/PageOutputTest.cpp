@@ -95,7 +95,7 @@ private slots:
     void ownTextsGetTheirTitlesOnPaper();
     void headingsAreInProportionToTheirText();
     void noHeadingEndsASheet();
-    void smallTablesStandOnOneSheet();
+    void smallTablesAndHandoutsStandOnOneSheet();
     void longWordsSideBySideEndOnTheSheet();
     void longAddressesGoOnInTheNextLine();
     void aTableWiderThanTheSheetIsAsWide();
@@ -488,25 +488,28 @@ void PageOutputTest::headingsAreInProportionToTheirText()
     }
 }
 
-void PageOutputTest::smallTablesStandOnOneSheet()
+void PageOutputTest::smallTablesAndHandoutsStandOnOneSheet()
 {
     std::string text;
     for (int i = 0; i < 99; ++i)
         text += "<div style='height: " + std::to_string(20 + i) +
                 "px'>Lesson</div><table border=1><tr><td>Name<tr><td>Place</table>";
-    CLMHtmlView view;
-    QVERIFY(showPage(view, lm::makePage("<div class=text>" + text + "</div>")->bytes()));
-    evaluate(view, "layOutForPaper('')");
-    const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
-    QBuffer file;
-    file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
-    file.open(QIODevice::ReadOnly);
-    QPdfDocument sheets;
-    sheets.load(&file);
-    QVERIFY(sheets.pageCount() > 3);
-    for (int sheet = 0; sheet < sheets.pageCount(); ++sheet) {
-        const QString words = sheets.getAllText(sheet).text();
-        QCOMPARE(words.count("Name"), words.count("Place"));
+    const QString handouts = "addTextsForPaper(Array(9).fill(['Name', '<p>Lesson</p>'.repeat(12) + '<p>Place</p>']));";
+    for (const auto& [page, script] : {std::pair(text, QString()), {"", handouts}}) {
+        CLMHtmlView view;
+        QVERIFY(showPage(view, lm::makePage("<div class=text>" + page + "</div>")->bytes()));
+        evaluate(view, script + "layOutForPaper('')");
+        const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
+        QBuffer file;
+        file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
+        file.open(QIODevice::ReadOnly);
+        QPdfDocument sheets;
+        sheets.load(&file);
+        QVERIFY(sheets.pageCount() > 3);
+        for (int sheet = 0; sheet < sheets.pageCount(); ++sheet) {
+            const QString words = sheets.getAllText(sheet).text();
+            QCOMPARE(words.count("Name"), words.count("Place"));
+        }
     }
 }
 
