@@ -29,6 +29,7 @@
 #include <algorithm>
 #include <array>
 #include <deque>
+#include <map>
 #include <memory>
 
 namespace
@@ -412,10 +413,12 @@ public:
         return false;
     }
 
+    static bool isOfPlace(QAccessible::Event type) { return std::ranges::find(ofPlaces, type) != ofPlaces.end(); }
+
     /// Answers whether they hear of it later.
     bool take(const QAccessibleEvent& event, const Tell& tell)
     {
-        if (!isActive() || !event.object() || std::ranges::find(ofPlaces, event.type()) == ofPlaces.end())
+        if (!isActive() || !event.object() || !isOfPlace(event.type()))
             return false;
         // Each part has one name, and all together one that has the keys.
         const Event last{event.object(), event.type(), event.child()};
@@ -498,7 +501,9 @@ QAccessible::Id heardPage = 0; ///< the same, when nothing else has had them sin
 QPointer<QWidget> windowBehindMenu; ///< it has the keys for them, all the while
 bool isMenuUnheard = false;         ///< they have been told that one is there, but of nothing in it
 
-int openings = 0; ///< of many windows at once
+int openings = 0;                                  ///< of many windows at once
+bool isFocusUnheard = false;                       ///< since the first of them
+std::map<const QObject*, QPointer<QWidget>> moved; ///< that came into sight, or out of it
 
 /// What asks him something meanwhile is heard.
 bool isOpening()
@@ -506,9 +511,21 @@ bool isOpening()
     return openings && !QApplication::activeModalWidget();
 }
 
+/// Where the keys are, and what is in sight, changes back and forth until all is done.
+bool isPassing(const QAccessibleEvent& event)
+{
+    auto* const widget = qobject_cast<QWidget*>(event.object());
+    const bool isMove = widget && (event.type() == QAccessible::ObjectShow || event.type() == QAccessible::ObjectHide);
+    if (isMove)
+        moved[widget] = widget;
+    isFocusUnheard = isFocusUnheard || event.type() == QAccessible::Focus;
+    const bool isOfRow = qobject_cast<QAbstractItemView*>(widget) && PassedPlaces::isOfPlace(event.type());
+    return isMove || isOfRow || event.type() == QAccessible::Focus;
+}
+
 void hear(QAccessibleEvent* event)
 {
-    if (isOpening() && event->type() == QAccessible::Focus)
+    if (isOpening() && isPassing(*event))
         return;
     lm::correctSpeech(*event, [](QAccessibleEvent&& told) {
         QAccessible::installUpdateHandler(nullptr);
@@ -640,7 +657,16 @@ lm::ManyWindows::ManyWindows()
 
 lm::ManyWindows::~ManyWindows()
 {
-    if (QWidget* const widget = --openings ? nullptr : QApplication::focusWidget()) {
+    if (--openings)
+        return;
+    for (const auto& [address, part] : std::exchange(moved, {})) {
+        const QWidget* const whole = part ? part->parentWidget() : nullptr;
+        if (!part || (whole && !whole->isVisible())) // they hear of the whole
+            continue;
+        QAccessibleEvent move(part, part->isVisible() ? QAccessible::ObjectShow : QAccessible::ObjectHide);
+        QAccessible::updateAccessibility(&move);
+    }
+    if (QWidget* const widget = QApplication::focusWidget(); widget && std::exchange(isFocusUnheard, false)) {
         QAccessibleEvent focus(widget, QAccessible::Focus);
         QAccessible::updateAccessibility(&focus);
     }

@@ -18,7 +18,8 @@ void helpScreenReaders();
 /// What they are told in place of an event of Qt.
 void correctSpeech(QAccessibleEvent& event, const std::function<void(QAccessibleEvent&&)>& tell);
 
-/// Stands while many windows open at once. Readers who were told of the keys in each would be silent for long.
+/// Stands while many windows open or move at once, or the keys pass through others. Readers who were told of all that
+/// would be silent for long: they hear at the end where the keys are, and what has come into sight.
 class ManyWindows
 {
 public:

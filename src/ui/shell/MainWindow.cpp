@@ -27,6 +27,7 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <optional>
 
 using namespace lm;
 
@@ -618,6 +619,7 @@ void MainWindow::showActive(CLMDocBase* document)
     if (!document)
         return;
     QWidget* const view = document->GetMainView();
+    std::optional<ManyWindows> passing(std::in_place); // the keys are in another part for a moment
     if (dockId(document)) {
         m_viewDocks.at(document)->show();
         bringForward(*m_viewDocks.at(document));
@@ -627,6 +629,7 @@ void MainWindow::showActive(CLMDocBase* document)
     QWidget* const part = focusOf(view);
     if (!view->isAncestorOf(QApplication::focusWidget()))
         giveKeys(*part);
+    passing.reset();
     if (isOther && qobject_cast<QAbstractItemView*>(part)) // a text says by itself what it belongs to
         say(document->GetTitle());
 }

@@ -204,6 +204,7 @@ void MainWindow::addCommands()
     m_commands.add(undockAllCommand, tr("Regroup Windows"),
                    {.run =
                         [this] {
+                            const ManyWindows moving;
                             CLMDocBase* const active = m_documents.active();
                             QWidget* const focus = active ? active->GetMainView()->focusWidget() : nullptr;
                             while (!m_viewDocks.empty())
