@@ -126,7 +126,8 @@ function noteErased(event) {
         text.setStart(startContainer, startOffset);
         text.setEnd(endContainer, endOffset);
     }
-    erased = document.getSelection().toString() || text.toString() || (text.collapsed ? "" : "\n");
+    const nameGap = () => text.cloneContents().querySelector("img") ? "picture" : "\n";
+    erased = document.getSelection().toString() || text.toString() || (text.collapsed ? "" : nameGap());
 }
 
 /** Up to its end. Links and bold words are parts of their own. */

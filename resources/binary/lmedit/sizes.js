@@ -32,12 +32,17 @@ function changeSize(step) {
     const range = getSelectionRange();
     const texts = document.createTreeWalker(editedText, NodeFilter.SHOW_TEXT);
     const chosen = new Set();
+    let pixels = NaN;
     while (range && texts.nextNode())
-        if (texts.currentNode.data.trim() && range.intersectsNode(texts.currentNode))
-            chosen.add(getSize(getPixels(texts.currentNode.parentElement)));
+        if (texts.currentNode.data.trim() && range.intersectsNode(texts.currentNode)) {
+            pixels = getPixels(texts.currentNode.parentElement);
+            chosen.add(getSize(pixels));
+        }
     if (chosen.size < 2) {
         const size = Number(document.queryCommandValue("fontSize"));
-        document.execCommand("fontSize", false, size ? getNext(size) : 4);
+        // Those of other programs lie between the web's, and the engine takes 11 points for 10.
+        const isBetween = (pixels - pixelsOfSizes[size - 1]) * step < -0.5;
+        document.execCommand("fontSize", false, !size ? 4 : isBetween ? size : getNext(size));
         return;
     }
     const trace = step / 100; // the engine changes all by as many pixels, in one go

@@ -25,6 +25,7 @@ private slots:
     void keepsTheTextWithoutItsPage();
     void buttonsFollowTheCaret();
     void severalSizesBecomeAStepLarger();
+    void aSizeBetweenOthersChangesToTheNext();
     void writingGoesOnBehindALink();
     void linksATypedReference_data();
     void linksATypedReference();
@@ -187,6 +188,20 @@ void HtmlEditingTest::severalSizesBecomeAStepLarger()
     }
     m_editing->Execute("changeSize", "-1");
     QCOMPARE(sizes(), all[1]);
+}
+
+void HtmlEditingTest::aSizeBetweenOthersChangesToTheNext()
+{
+    for (const auto& [step, pixels] : {std::pair("-1", 13), {"1", 16}}) {
+        m_editing->ShowText("<p style=\"font-size: 11pt\">Text</p>");
+        QVERIFY(settle());
+        evaluate(*m_view, "document.getSelection().selectAllChildren(getTextElement().firstChild)");
+        m_editing->Execute("changeSize", step);
+        settle();
+        QCOMPARE(
+            evaluate(*m_view, "getPixels(document.createTreeWalker(getTextElement(), 4).nextNode().parentElement)"),
+            pixels);
+    }
 }
 
 void HtmlEditingTest::writingGoesOnBehindALink()
