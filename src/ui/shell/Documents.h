@@ -59,6 +59,8 @@ public:
     CLMDocBase* active() const { return m_active; }
     /// From that one back to the one with which he worked longest ago.
     const std::vector<CLMDocBase*>& recent() const { return m_recent; }
+    /// With what has come to sight since then, as a tab behind one that was moved, he hasn't worked.
+    void recall(std::vector<CLMDocBase*> recent) { m_recent = std::move(recent); }
     /// Also brings it to sight: the active one may lie behind others.
     void activate(CLMDocBase* document);
     /// The same for keys that lead from one to the next: with those that he only passes he hasn't worked.

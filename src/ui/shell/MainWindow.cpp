@@ -499,6 +499,7 @@ void MainWindow::floatView(CLMDocBase* document)
 {
     const ManyWindows moving; // the keys pass through others
     const KeptFocus focus(*document->GetMainView());
+    const std::vector<CLMDocBase*> recent = m_documents.recent();
     const bool wasTab = !dockId(document);
     const QRect place = placeBesideTexts(*this); // while the texts stand where they will again
     if (wasTab)
@@ -524,6 +525,8 @@ void MainWindow::floatView(CLMDocBase* document)
     // Taken out of this window, it lost the keyboard. Here it goes to the text that one sees, not to the tabs.
     if (const QWidget* const left = focusWidget(); left && m_tabs->isAncestorOf(left))
         setFocus();
+    m_documents.recall(recent);
+    m_documents.activate(document);
     giveKeys(*document->GetMainView());
 }
 
