@@ -267,8 +267,11 @@ QString BookImport::findName(const _sBook& here, const _sBook& book, const QStri
     const LMUserBook::CSummaryInfo other(QFileInfo(file).path());
     const QString name = nameOf(book), before = here.TITLE;
     const bool isFromThere = header.GetOriginalNumber() == book.BOOKID;
-    const bool hasGoneThere = other.GetOriginalNumber() == here.BOOKID &&
-                              LMUserBook::IsContinuedByUser(file, other.GetOriginalState()); // not to a colleague
+    const auto since = LMUserBook::GetRunsSince(file, other.GetOriginalState());
+    const bool hasGoneThere = other.GetOriginalNumber() == here.BOOKID && since && // not to a colleague
+                              std::ranges::all_of(*since, [sign = LMUserBook::GetSignOfUser()](const auto& run) {
+                                  return !sign.isEmpty() && run.writer() == sign;
+                              });
     const QStringList known = header.GetOriginalNames(), others = other.GetOriginalNames();
     if (name == before) {
         if (isFromThere && !known.contains(name))

@@ -82,7 +82,7 @@ LMLibrary::BookPtr findBook(const CLMStudyViewEntry& entry, QString& earlierStat
     // He may have the latest state of what he wrote in the trash, and would write on in another one.
     const QString state = QString::fromStdString(entry.m_strPrinting);
     if (!LMUserBook::isUserBookNumber(entry.m_lBookId) || state.isEmpty() ||
-        LMUserBook::FindState(moved->LOCATION, state))
+        LMUserBook::GetRunsSince(moved->LOCATION, state))
         return moved;
     earlierState = moved->LOCATION;
     library.FollowFile(book->PKID, book->LOCATION);

@@ -120,39 +120,12 @@ QString GetState(const QString& database)
     return row.read() ? row.get_qstring(0) : QString();
 }
 
-std::optional<std::pair<int, int>> FindState(const QString& database, const QString& state)
-try {
-    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    if (state.isEmpty() || !hasHistory(connection))
-        return {};
-    const int changes = state.section(u' ', 1).toInt();
-    sqlite3_statement run(connection, "select PKID from HISTORY where RUN = ? and CHANGES >= ?");
-    sqlite3_cursor row = run.bind_all(state.section(u' ', 0, 0), changes).execute_reader();
-    return row.read() ? std::optional(std::pair(row.get_int(0), changes)) : std::nullopt;
-} catch (const database_error&) {
-    return {};
-}
-
 void ReturnToState(const QString& database, const QString& state)
 {
-    if (const auto then = FindState(database, state)) {
-        sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::existing);
-        sqlite3_statement(connection, "delete from HISTORY where PKID > ?").bind_all(then->first).execute();
-    }
-}
-
-bool IsContinuedByUser(const QString& database, const QString& state)
-try {
-    const auto then = FindState(database, state);
-    const QString sign = GetSignOfUser();
-    if (!then || sign.isEmpty())
-        return false;
-    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    sqlite3_statement others(connection, "select exists (select 1 from HISTORY where (PKID, CHANGES) > (?, ?) and "
-                                         "substr(RUN, -length(?3)) <> ?3)");
-    return others.bind_all(then->first, then->second, sign).execute_int() == 0;
-} catch (const database_error&) {
-    return false;
+    sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::existing);
+    sqlite3_statement(connection, "delete from HISTORY where PKID > (select PKID from HISTORY where RUN = ?)")
+        .bind_all(state.section(u' ', 0, 0))
+        .execute();
 }
 
 QString Run::writer() const
@@ -170,6 +143,18 @@ std::vector<Run> GetRuns(const QString& database)
     for (sqlite3_cursor row = history.execute_reader(); row.read();)
         runs.push_back({row.get_qstring(0), row.get_int(1)});
     return runs;
+}
+
+std::optional<std::vector<Run>> GetRunsSince(const QString& database, const QString& state)
+try {
+    const std::vector<Run> runs = GetRuns(database);
+    const int changes = state.section(u' ', 1).toInt();
+    const auto then = std::ranges::find(runs, state.section(u' ', 0, 0), &Run::name);
+    if (then == runs.end() || then->changes < changes)
+        return {};
+    return std::vector(then + (then->changes == changes), runs.end());
+} catch (const std::exception&) {
+    return {};
 }
 
 void NoteArrival(const QString& database, const QString& former)

@@ -5,7 +5,6 @@
 #include <QString>
 
 #include <optional>
-#include <utility>
 #include <vector>
 
 /// How a user book is told from others, and its later states from earlier ones, on whatever computer they were written.
@@ -23,19 +22,13 @@ QString GetFingerprint(const QString& database);
 /// though somebody may have written on. Both files are only read. Throws a std::exception when one can't be.
 bool IsEarlierState(const QString& database, const QString& later);
 
-/// What tells this state of a book from all others, which FindState() finds again in later ones. Empty when the book
+/// What tells this state of a book from all others, which GetRunsSince() finds again in later ones. Empty when the book
 /// has not been changed since they are told apart: then it is its fingerprint. The file is only read. Throws a
 /// std::exception when it can't be.
 QString GetState(const QString& database);
 
-/// When a book was in a state: the later, the greater. Nothing when it never was, or nobody can tell.
-std::optional<std::pair<int, int>> FindState(const QString& database, const QString& state);
-
 /// The book says what it said in that state, so it is in that state again.
 void ReturnToState(const QString& database, const QString& state);
-
-/// Whether a book was in that state, and since then only the present user has written in it, on whatever computer.
-bool IsContinuedByUser(const QString& database, const QString& state);
 
 /// A part of a book's history. Its name is nowhere else: books that have it were one until then.
 struct Run {
@@ -48,6 +41,8 @@ struct Run {
 /// From the first to the last. Of a book that was never changed, its fingerprint alone. Throws a std::exception when it
 /// can't be read.
 std::vector<Run> GetRuns(const QString& database);
+/// Those in which something has come since the book was in that state. Nothing when it never was, or nobody can tell.
+std::optional<std::vector<Run>> GetRunsSince(const QString& database, const QString& state);
 
 /// The book has come into a library: what is written here is told from what those write from whom it came. Where it
 /// takes the place of a former one, that had come before.
