@@ -59,6 +59,18 @@ constexpr int watchingTime = 5'000;
 /// Until the page of a window that has just been opened is there.
 constexpr int openingTime = 2'000;
 
+/// Somebody else may have removed it from a shared library meanwhile. Whoever writes in it would miss it.
+void bringBack(const CLMUserBook& book, LMLibrary::CLibrary& library)
+{
+    const BookId id = book.GetInformation()->GetBookId();
+    const LMLibrary::BookPtr removed = library.FindEdition(id) ? nullptr : library.FindRemovedBook(id);
+    if (!removed)
+        return;
+    removed->LOCATION = book.GetFile();
+    removed->PARENTID = library.CategoryFolder(ebcUserBooks);
+    library.AddBook(*removed);
+}
+
 std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& objects, Notices& notices)
 {
     const SearchRuns& runs = *objects.m_searches;
@@ -69,9 +81,11 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
                      [&runs, map = objects.m_bookMap.get()] { return std::make_shared<CLMZidBook>(runs, map); });
     factory->AddKind(QStringLiteral(".lm"), [program] { return std::make_shared<CLMZippedBook>(program); });
     factory->AddKind(QStringLiteral("book.dat"), [program] { return std::make_shared<CLMDiriBookModule>(program); });
-    factory->AddKind(QStringLiteral("KD4.udf"), [&runs, &notices, map = objects.m_bookMap.get()] {
-        auto book = std::make_shared<CLMUserBook>(runs, map);
+    factory->AddKind(QStringLiteral("KD4.udf"), [&runs, &notices, &objects] {
+        auto book = std::make_shared<CLMUserBook>(runs, objects.m_bookMap.get());
         QObject::connect(book.get(), &CLMUserBook::failed, &notices, &Notices::tell);
+        QObject::connect(book.get(), &CLMUserBook::rewritten,
+                         [&own = *book, library = objects.m_library] { bringBack(own, *library); });
         return book;
     });
     return factory;

@@ -8,6 +8,7 @@
 #include <sqlite3.h>
 
 #include <filesystem>
+#include <mutex>
 
 /// A database, and what a killed program leaves beside it that belongs to its content. The last one comes from earlier
 /// versions.
@@ -53,6 +54,17 @@ bool lm::copyToMemory(sqlite3x::sqlite3_connection& from, sqlite3x::sqlite3_conn
                                SQLITE_DESERIALIZE_FREEONCLOSE | SQLITE_DESERIALIZE_RESIZEABLE) == SQLITE_OK;
 }
 
+void lm::beginDatabase(const QString& path)
+{
+    static std::mutex one;
+    const std::lock_guard lock(one);
+    if (QFile::exists(path) || path == QStringLiteral(":memory:"))
+        return;
+    const QString fresh = unfinished(path);
+    sqlite3x::sqlite3_connection(fresh).execute("pragma user_version = 0");
+    QFile::rename(fresh, followLinks(path)); // unless another program was faster
+}
+
 bool lm::canWriteDatabase(const QString& path)
 {
     return QFileInfo(path).isWritable() && QFileInfo(QFileInfo(followLinks(path)).path()).isWritable();
@@ -70,6 +82,8 @@ std::unique_ptr<QTemporaryDir> lm::openWhereItLies(sqlite3x::sqlite3_connection&
             return folder;
         }
     }
+    if (access == sqlite3x::sqlite3_connection::Access::create)
+        beginDatabase(path);
     database.open(path, access);
     return nullptr;
 }

@@ -19,6 +19,10 @@ bool copyDatabase(const QString& from, const QString& to);
 bool copyToMemory(sqlite3x::sqlite3_connection& from, sqlite3x::sqlite3_connection& to,
                   std::chrono::milliseconds patience);
 
+/// Makes a database without tables where there is none. SQLite itself begins with an empty file, and one that a killed
+/// program leaves would be taken for the rest of what the reader had.
+void beginDatabase(const QString& path);
+
 /// Whether the file is there, and SQLite can write it and the journal beside it.
 bool canWriteDatabase(const QString& path);
 

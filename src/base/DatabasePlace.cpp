@@ -72,25 +72,6 @@ QString findFormerPlace(const QString& file)
     return {};
 }
 
-/// The file that lay at the path while this program has it open and it is deleted or in the trash; -1 when there is
-/// none.
-int findRemoved(const QString& path)
-{
-    const QString place = withoutLinks(path);
-    const QByteArray removed = QFile::encodeName(place) + " (deleted)";
-    // Only their names: others may lie on a drive that sleeps.
-    for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
-        std::array<char, PATH_MAX> target{};
-        const ssize_t size = readlink(open.path().c_str(), target.data(), target.size());
-        if (size <= 0)
-            continue;
-        const QByteArray name(target.data(), size);
-        if (name == removed || findFormerPlace(QFile::decodeName(name)) == place)
-            return std::stoi(open.path().filename());
-    }
-    return -1;
-}
-
 using FileNumber = std::pair<dev_t, ino_t>;
 std::mutex openedLock;
 std::map<QString, FileNumber> opened; ///< by their paths: a file that is moved keeps its number
@@ -102,14 +83,44 @@ FileNumber numberOf(const QByteArray& file)
     return stat(file.constData(), &facts) == 0 ? FileNumber(facts.st_dev, facts.st_ino) : FileNumber();
 }
 
+/// Whether it is the one that was opened last at the place, which has no links.
+bool isOpened(const QString& place, const QByteArray& file)
+{
+    const std::lock_guard lock(openedLock);
+    const auto known = opened.find(place);
+    return known != opened.end() && numberOf(file) == known->second;
+}
+
+/// The file that lay at the path while this program has it open and it is deleted or in the trash; -1 when there is
+/// none.
+int findRemoved(const QString& path)
+{
+    const QString place = withoutLinks(path);
+    const QByteArray removed = QFile::encodeName(place) + " (deleted)";
+    // Deleted where it had come with its folder, such as in a trash that was emptied.
+    const auto isFileOfPlace = [&](const QByteArray& name, const std::filesystem::path& file) {
+        return name.endsWith(removed.sliced(removed.lastIndexOf('/'))) && isOpened(place, file.c_str());
+    };
+    // Only their names: others may lie on a drive that sleeps.
+    for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
+        std::array<char, PATH_MAX> target{};
+        const ssize_t size = readlink(open.path().c_str(), target.data(), target.size());
+        if (size <= 0)
+            continue;
+        const QByteArray name(target.data(), size);
+        if (name == removed || isFileOfPlace(name, open.path()) || findFormerPlace(QFile::decodeName(name)) == place)
+            return std::stoi(open.path().filename());
+    }
+    return -1;
+}
+
 /// The file that was opened at the path, and now lies somewhere outside of the folder; -1 when there is none.
 int findMovedOut(const QString& path, const QString& folder)
 {
-    const std::lock_guard lock(openedLock);
-    const auto known = opened.find(withoutLinks(path));
+    const QString place = withoutLinks(path);
     for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
         const QByteArray link(open.path().c_str());
-        if (known == opened.end() || numberOf(link) != known->second)
+        if (!isOpened(place, link))
             continue;
         // On a disk that was taken out, nothing has its name.
         const QString present = QFile::symLinkTarget(QFile::decodeName(link));
@@ -201,7 +212,8 @@ bool lm::isConnectionDead(sqlite3x::sqlite3_connection& database, const std::exc
 {
     using sqlite3x::database_error;
     const auto* const refusal = dynamic_cast<const database_error*>(&failure);
-    if (!database.is_open() || (refusal && refusal->reason() != database_error::Reason::other))
+    // Whatever else SQLite calls it: of some disks it says that the database is damaged.
+    if (!database.is_open() || (refusal && refusal->reason() == database_error::Reason::busy))
         return false;
     if (database.is_cut_off())
         return true;

@@ -59,12 +59,18 @@ static std::map<QString, QString> knownDrives()
     return drives;
 }
 
+/// Where it was mounted; empty while it is there.
+static QString findDriveAway(const QString& path)
+{
+    for (const auto& [folder, drive] : knownDrives())
+        if ((path + u'/').startsWith(folder + u'/') && findDrive(folder).size() < drive.size())
+            return drive;
+    return {};
+}
+
 bool lm::isDriveAway(const QString& path)
 {
-    return std::ranges::any_of(knownDrives(), [&](const auto& known) {
-        const auto& [folder, drive] = known;
-        return (path + u'/').startsWith(folder + u'/') && findDrive(folder).size() < drive.size();
-    });
+    return !findDriveAway(path).isEmpty();
 }
 
 QFuture<void> lm::askInThread(std::function<void()> question)
@@ -113,8 +119,9 @@ void lm::removeMadeFolders()
 
 QString lm::explainDriveAway(const QString& path)
 {
+    const QString drive = findDriveAway(path); // told once, and not for each of its files
     return QCoreApplication::translate("DatabaseOwner",
                                        "%1 isn't there. If its disk was taken out, connect it again; if its folder has "
                                        "another name now, give it the old one.")
-        .arg(QDir::toNativeSeparators(path));
+        .arg(QDir::toNativeSeparators(drive.isEmpty() ? path : drive));
 }

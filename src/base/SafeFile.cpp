@@ -16,15 +16,23 @@
 namespace lm
 {
 
-/// The system says of a full disk that there is "no space left on device".
-static QString inSimpleWords(const QString& reason)
+/// The system says of a full disk that there is "no space left on device". Whatever failed with a file that one may not
+/// read, such as one that came back from a backup as somebody else's, nothing is wrong with it.
+static QString inSimpleWords(const QString& path, const QString& reason)
 {
-    return reason == qt_error_string(ENOSPC) ? QStringLiteral("the disk is full; make room on it") : reason;
+    if (reason == qt_error_string(ENOSPC))
+        return QStringLiteral("the disk is full; make room on it");
+    const QFileInfo file(path);
+    const QFileInfo refusing = file.exists() ? file : QFileInfo(file.path());
+    const bool isRefused = reason == qt_error_string(EACCES) || (file.exists() && !file.isReadable());
+    return isRefused && refusing.ownerId() != geteuid() && !refusing.owner().isEmpty()
+               ? QStringLiteral("%1 belongs to %2, who has to let you use it").arg(refusing.fileName(), refusing.owner())
+               : reason;
 }
 
 FileError::FileError(const QString& path, const QString& reason)
     : std::runtime_error(
-          QStringLiteral("%1: %2").arg(QDir::toNativeSeparators(path), inSimpleWords(reason)).toStdString())
+          QStringLiteral("%1: %2").arg(QDir::toNativeSeparators(path), inSimpleWords(path, reason)).toStdString())
 {
 }
 

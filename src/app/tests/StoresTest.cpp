@@ -2,17 +2,20 @@
 
 #include "app/Bookshelf.h"
 #include "app/Notices.h"
+#include "base/DatabaseCopy.h"
 #include "base/SafeFile.h"
 #include "base/Sqlite.h"
 #include "books/BookCache.h"
 #include "books/parallel/GospelList.h"
 #include "books/parallel/ParallelBookFile.h"
+#include "books/user/UserBook.h"
 #include "books/user/UserBookManager.h"
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "core/UserArchive.h"
 #include "kit/TaskDialog.h"
 #include "library/Library.h"
+#include "locations/BookLocation.h"
 #include "locations/InternalUrl.h"
 #include "locations/Versification.h"
 #include "shell/OpenDocument.h"
@@ -60,6 +63,8 @@ private slots:
     void ownReferencesCountLikeABibleThatIsGone();
     void outlinesStayWhileTheirBookCantBeRead();
     void onlyBiblesTellWhatBooksAreCalled();
+    void aFirstStartThatWasKilledIsNothingToTell();
+    void whoWritesInARemovedBookBringsItBack();
     void damagedFilesAreSetAside();
     void feedsComeBackWithTheirArticles();
     void notesThatCantBeReadAreMissedAloud();
@@ -698,6 +703,41 @@ void StoresTest::onlyBiblesTellWhatBooksAreCalled()
         QCOMPARE(names.size(), 1u);
         QCOMPARE(names[0].name, "Markus");
     }
+}
+
+void StoresTest::aFirstStartThatWasKilledIsNothingToTell()
+{
+    for (const QString& file : {m_catalogue, CLMAppPaths().GetUserDataFile()})
+        lm::beginDatabase(file);
+    QCOMPARE(lm::openLibrary(m_notices), QStringList());
+    QCOMPARE(lm::openUserData(m_notices), QStringList());
+    QVERIFY(canRead());
+}
+
+void StoresTest::whoWritesInARemovedBookBringsItBack()
+{
+    LMUserBook::CSummaryInfo header(CLMAppPaths().GetBooksFolder() + "/sermons");
+    constexpr lm::BookId sermons{0xFF0010};
+    header.SetBookId(sermons);
+    header.SetBookName("Sermons");
+    header.SetUserBookType(LMUserBook::Organisation::Words);
+    LMUserBook::CreateUserBook(header);
+    lm::openLibrary(m_notices);
+    LMLibrary::CLibrary& library = *LM::services().m_library;
+    const std::uint32_t mine = library.AddFolder("Mine", library.CategoryFolder(ebcUserBooks));
+    QVERIFY(library.MoveBook(library.FindEdition(sermons)->PKID, mine));
+    const auto book = std::dynamic_pointer_cast<CLMUserBook>(LM::services().m_bookCache->GetBook(sermons));
+    QVERIFY(book);
+    const CLMBookLocation item(sermons, LMUserBook::CLMUserBookManager(header.GetDatabasePath()).InsertSection(0, "1"));
+
+    LMLibrary::CLibrary others;
+    others.Open(m_catalogue);
+    QVERIFY(others.DeleteBook(others.FindEdition(sermons)->PKID));
+    QString text = "<p>Grace</p>";
+    QCOMPARE(book->SaveSection(item, text, {}), QString());
+    const LMLibrary::BookPtr back = others.FindEdition(sermons);
+    QVERIFY(back && back->PARENTID == mine);
+    QCOMPARE(back->LOCATION, header.GetDatabasePath());
 }
 
 void StoresTest::damagedFilesAreSetAside()

@@ -111,20 +111,6 @@ QString replaceFolder(const QString& path, const QString& from, const QString& t
     return from.isEmpty() || to.isEmpty() || !path.startsWith(from + u'/') ? path : to + path.mid(from.size());
 }
 
-bool reconnect(sqlite3_connection& database, const std::exception& failure)
-try {
-    if (!lm::isConnectionDead(database, failure))
-        return false;
-    const QString path = QString::fromUtf8(sqlite3_db_filename(database.handle(), "main"));
-    database.close();
-    database.open(path, sqlite3_connection::Access::existing);
-    database.set_busy_timeout(patience);
-    lm::keepInOneFile(database);
-    return true;
-} catch (const database_error&) {
-    return false;
-}
-
 CLibrary::State stateAfter(const database_error& error)
 {
     switch (error.reason()) {
@@ -143,15 +129,36 @@ CLibrary::State stateAfter(const database_error& error)
 
 // --- one operation
 
+bool CLibrary::reconnect(const std::exception& failure)
+try {
+    if (!lm::isConnectionDead(m_connection, failure))
+        return false;
+    const QString path = QString::fromUtf8(sqlite3_db_filename(m_connection.handle(), "main"));
+    m_connection.close();
+    m_connection.open(path, sqlite3_connection::Access::existing);
+    m_connection.set_busy_timeout(patience);
+    lm::keepInOneFile(m_connection);
+    m_othersVersion = 0; // somebody may have written there meanwhile
+    return true;
+} catch (const database_error&) {
+    return false;
+}
+
 template <typename Operation, typename Result>
-Result CLibrary::read(Operation&& operation) const
+Result CLibrary::read(Operation&& operation)
 {
     const std::lock_guard lock(m_mutex);
-    try {
-        return operation();
-    } catch (const std::exception& error) {
-        tellOnce(lm::explain(error, m_fileName));
-        return {};
+    for (bool isAgain = false;; isAgain = true) {
+        try {
+            if (m_connection.is_cut_off())
+                throw std::runtime_error("its disk was away");
+            return operation();
+        } catch (const std::exception& error) {
+            if (!isAgain && reconnect(error))
+                continue;
+            tellOnce(lm::explain(error, m_fileName));
+            return {};
+        }
     }
 }
 
@@ -172,7 +179,7 @@ Result CLibrary::change(Operation&& operation)
             lm::requireFileInPlace(m_connection);
             return operation();
         } catch (const std::exception& error) {
-            if (!isAgain && reconnect(m_connection, error))
+            if (!isAgain && reconnect(error))
                 continue;
             emit failed(lm::explain(error, m_fileName));
             return {};
@@ -264,7 +271,7 @@ void CLibrary::LookForChanges()
             m_notedFolder = GetBooksFolder();
         emit changed();
     } catch (const std::exception& error) { // it is being written, or a disk is away: whoever needs it is told
-        if (reconnect(m_connection, error))
+        if (reconnect(error))
             emit changed();
     }
 }

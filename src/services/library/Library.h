@@ -164,10 +164,12 @@ private:
     void setVersion(int version);
     QString asNoted(const QString& path) const;
     void makeRootFolders();
+    /// Whether work that failed can go on: its disk was away for a moment.
+    bool reconnect(const std::exception& failure);
 
     // They run an operation under the lock. When it throws they tell the user, and answer with nothing.
     template <typename Operation, typename Result = std::invoke_result_t<Operation>>
-    Result read(Operation&& operation) const;
+    Result read(Operation&& operation);
     template <typename Operation, typename Result = std::invoke_result_t<Operation>>
     Result change(Operation&& operation);
 

@@ -1,5 +1,6 @@
 #include "userdata/UserDataFile.h"
 
+#include "base/DatabaseCopy.h"
 #include "base/DatabaseOwner.h"
 #include "base/DatabasePlace.h"
 #include "base/Resources.h"
@@ -107,8 +108,8 @@ bool isDiskFull(const QString& path)
 QString openUserData(Connection& database, const QString& path, int patience)
 {
     QString problem;
-    const bool isNew = !QFile::exists(path);
     try {
+        beginDatabase(path);
         database.open(path);
         database.set_busy_timeout(patience);
         requireOwnTables(database);
@@ -127,9 +128,6 @@ QString openUserData(Connection& database, const QString& path, int patience)
         problem = explainOpening(error, path);
         undo(database);
         database.close();
-        // An empty file would be taken for what is left of the reader's notes.
-        if (isNew && error.reason() == database_error::Reason::diskFull && QFileInfo(path).size() == 0)
-            QFile::remove(path);
     }
     if (!problem.isEmpty())
         database.close();

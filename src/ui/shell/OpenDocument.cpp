@@ -84,7 +84,9 @@ LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
     const LMLibrary::BookPtr found = library().FindBook(record->BOOKID);
     if (found && findLoss(*found).isEmpty())
         return found;
-    ShowMessageTaskDialog(window, MainWindow::tr("It is not in your books folder either."),
+    ShowMessageTaskDialog(window,
+                          MainWindow::tr("It is not in your books folder either. If you have a backup of your books, "
+                                         "choose \"Import Books\" under \"Library\", and that backup."),
                           MainWindow::tr("\"%1\" was not found").arg(title), OkButton, lm::TaskIcon::warning);
     return nullptr;
 }

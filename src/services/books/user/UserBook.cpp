@@ -285,6 +285,11 @@ bool CLMUserBook::HasDeleted(const CLMLocation& section) const
     return m_book->HasDeleted(FindOwnSection(section));
 }
 
+QString CLMUserBook::GetFile() const
+{
+    return m_book->GetSummaryInfo().GetDatabasePath();
+}
+
 bool CLMUserBook::HasFile() const
 {
     return m_book->HasFile();

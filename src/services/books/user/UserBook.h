@@ -71,6 +71,7 @@ public:
     std::vector<std::pair<QString, QString>> GetTextsBelow(std::int32_t topic) const;
     /// Whether the reader has deleted the section here, and with it what he was writing in any window.
     bool HasDeleted(const CLMLocation& section) const;
+    QString GetFile() const;
     /// False when that was deleted, be it that another one is in its place.
     bool HasFile() const;
     /// What is written from now on stands in the file that the library has now.

@@ -321,17 +321,30 @@ private slots:
         QCOMPARE(told.count(), 2);
     }
 
-    /// For the system, the open file is a dead one then.
+    void itIsThereAgainWithItsDisk_data()
+    {
+        QTest::addColumn<QByteArray>("seen");
+        QTest::newRow("the file is a dead one") << QByteArray();
+        QTest::newRow("the file looks damaged") << QByteArray(100'000, '?');
+    }
+
+    /// What the system makes of the open file then depends on the disk.
     void itIsThereAgainWithItsDisk()
     {
+        QFETCH(const QByteArray, seen);
         QVERIFY(m_library->AddBook(makeBook(7, 1)));
-        const int dead = open("/dev/null", O_WRONLY | O_CLOEXEC);
+        const QSignalSpy failed(m_library.get(), &CLibrary::failed);
+        const QString other = m_folder->filePath("seen");
+        lm::writeFile(other, seen);
+        const int dead = seen.isEmpty() ? open("/dev/null", O_WRONLY | O_CLOEXEC)
+                                        : open(QFile::encodeName(other), O_RDWR | O_CLOEXEC);
         for (const QString& file : QDir("/proc/self/fd").entryList(QDir::Files | QDir::System))
             if (QFile::symLinkTarget("/proc/self/fd/" + file) == m_path)
                 dup2(dead, file.toInt());
         close(dead);
+        QCOMPARE(m_library->GetBooks().size(), 1u);
         QVERIFY(m_library->AddBook(makeBook(8, 1)));
-        QCOMPARE(m_library->GetBooks().size(), 2u);
+        QCOMPARE(failed.count(), 0);
     }
 
     void nothingLeavesTheTree()

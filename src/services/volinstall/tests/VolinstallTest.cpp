@@ -956,13 +956,16 @@ private slots:
     /// Its open file was kept, and an older copy of the book doesn't take its place.
     void anOwnBookDeletedWhileItWasOpenIsThereAgain_data()
     {
-        QTest::addColumn<QString>("trash");
-        QTest::newRow("at once") << QString();
-        QTest::newRow("to the trash") << path("Trash");
+        QTest::addColumn<bool>("isTrashed");
+        QTest::addColumn<bool>("isEmptied");
+        QTest::newRow("at once") << false << false;
+        QTest::newRow("to the trash") << true << false;
+        QTest::newRow("with the trash") << true << true;
     }
     void anOwnBookDeletedWhileItWasOpenIsThereAgain()
     {
-        QFETCH(const QString, trash);
+        QFETCH(const bool, isTrashed);
+        QFETCH(const bool, isEmptied);
         const CLMBookFactory factory = ownBookFactory();
         const QString file = beginOwnBook("books/Diary", "Diary").GetDatabasePath();
         CLMVolinstall(*m_library, factory, path("books")).InstallBook(file);
@@ -970,7 +973,8 @@ private slots:
         const QString another = beginOwnBook("books/Diary 2", "Another").GetDatabasePath();
         {
             const LMUserBook::CLMUserBookManager openToo(another), open(file);
-            if (trash.isEmpty())
+            const QString trash = path("Trash");
+            if (!isTrashed)
                 QVERIFY(QDir(path("books/Diary")).removeRecursively());
             else
                 for (const QString& name : {"Diary", "Diary 2"}) {
@@ -979,6 +983,7 @@ private slots:
                                   "[Trash Info]\nPath=" + QUrl::toPercentEncoding(path("books/" + name), "/") + '\n');
                     QVERIFY(QFile::rename(path("books/" + name), trash + "/files/" + name + ".2"));
                 }
+            QVERIFY(!isEmptied || QDir(trash).removeRecursively());
         }
         CLMLibraryScanner(*m_library, factory, CLMAppPaths()).RestoreHeaders();
         QCOMPARE(m_library->FindBook("Diary")->LOCATION, file);
