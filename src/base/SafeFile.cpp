@@ -26,7 +26,8 @@ static QString inSimpleWords(const QString& path, const QString& reason)
     const QFileInfo refusing = file.exists() ? file : QFileInfo(file.path());
     const bool isRefused = reason == qt_error_string(EACCES) || (file.exists() && !file.isReadable());
     return isRefused && refusing.ownerId() != geteuid() && !refusing.owner().isEmpty()
-               ? QStringLiteral("%1 belongs to %2, who has to let you use it").arg(refusing.fileName(), refusing.owner())
+               ? QStringLiteral("%1 belongs to %2, who has to let you use it")
+                     .arg(refusing.fileName(), refusing.owner())
                : reason;
 }
 
