@@ -316,6 +316,8 @@ void TypedAhead::callForward(QWidget& window)
 {
     window.activateWindow();
     QWindow* const called = window.window()->windowHandle();
+    if (s_keys && called == s_keys->m_raised)
+        s_keys->m_raised = nullptr;
     if (!s_keys || called == QGuiApplication::focusWindow())
         return;
     // Qt asks for it as of the last key, and the keys may have gone to another window since.
