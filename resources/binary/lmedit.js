@@ -132,6 +132,8 @@ function unlink() {
     document.execCommand("unlink");
     if (link)
         selection.collapse(focusNode, focusOffset);
+    for (const range of [changedWords, lastTyped]) // it stays plain text
+        range.selectNodeContents(document);
 }
 
 function runEditorCommand(name, value) {
@@ -334,6 +336,7 @@ document.addEventListener("keydown", hearKey, true);
 editedText.addEventListener("keydown", event => isBelowText &&= !/^(End|Home|Arrow|Page|Tab|Backspace|Delete)/.test(event.key));
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("keydown", stepInColumn);
+editedText.addEventListener("keydown", stepToParagraph);
 editedText.addEventListener("keydown", event => {
     if (staysAtLineStart(event))
         event.preventDefault();

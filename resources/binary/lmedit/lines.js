@@ -160,3 +160,24 @@ function writeBeforeNumber(event) {
         return [words, words.length, words, words.length];
     });
 }
+
+/** As word processors do: to its beginning. The engine would go on in the midst of a word. */
+function stepToParagraph(event) {
+    if (!event.ctrlKey || event.altKey || !/^Arrow(Up|Down)$/.test(event.key) || !editedText.isContentEditable)
+        return;
+    event.preventDefault();
+    const selection = document.getSelection();
+    const step = (direction, unit) => selection.modify(event.shiftKey ? "extend" : "move", direction, unit);
+    if (event.key === "ArrowDown") {
+        step("forward", "paragraphboundary");
+        step("forward", "character");
+    } else {
+        const { focusNode, focusOffset } = selection;
+        step("backward", "paragraphboundary");
+        if (selection.focusNode === focusNode && selection.focusOffset === focusOffset) {
+            step("backward", "character");
+            step("backward", "paragraphboundary");
+        }
+    }
+    showCaret();
+}

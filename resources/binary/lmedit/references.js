@@ -193,6 +193,13 @@ function finishWriting() {
         tellWritingPlace();
 }
 
+/** What stands beside a text in its line, whatever element it is in. */
+function getNeighbour(node, side) {
+    while (!node[side] && node.parentNode !== editedText && !isBlock(node.parentNode))
+        node = node.parentNode;
+    return node[side];
+}
+
 /** Words before it may have made another one of it, such as "1 John 4:8". It may also begin the next line by now. */
 function linkNextReference() {
     const selection = document.getSelection();
@@ -200,7 +207,9 @@ function linkNextReference() {
     const text = releasedReference;
     if (!text || !node?.data || /\S/.test(node.data[caret - 1] ?? "") || node.parentElement.closest("a[href]"))
         return;
-    const [next, start] = caret < node.length ? [node, caret] : [node.nextSibling, 0];
+    let [next, start] = caret < node.length ? [node, caret] : [getNeighbour(node, "nextSibling"), 0];
+    while (next?.firstChild)
+        next = next.firstChild;
     const typed = node.data.slice(Math.max(0, caret - longestReference), caret);
     const found = next?.data?.startsWith(text, start) && external.LinkReferenceAtCaret(`${typed}${text} `);
     if (found?.start !== typed.length || found.end !== typed.length + text.length)
@@ -263,7 +272,7 @@ function releaseReference(event) {
     else if (event.data === ":" && /^\s$/.test(start.data?.slice(0, startOffset)) && start.previousSibling?.matches?.(isPassageLink))
         link = start.previousSibling; // "Romans 8 : 28"
     else if (joins)
-        link = [startOffset === 0 && start.previousSibling, startOffset === start.length && start.nextSibling]
+        link = [startOffset === 0 && getNeighbour(start, "previousSibling"), startOffset === start.length && getNeighbour(start, "nextSibling")]
             .find(node => node && node.matches?.(isPassageLink));
     const isTyped = /^(insertText|delete)/.test(event.inputType);
     if (isTyped && start.data) {

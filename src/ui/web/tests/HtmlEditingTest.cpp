@@ -82,6 +82,7 @@ private slots:
     void aCorrectedReferenceLeadsWhereItSays_data();
     void aReferenceThatIsWholeAgainIsALink();
     void aSlipThatIsCorrectedLeavesALink();
+    void ctrlWithArrowsLeadsToTheStartOfParagraphs();
     void namesStandBeforeTheNumberOfAVerse();
     void anAccentFindsItsLetterWhereOneBegins();
     void aChapterIsALinkUnlessAVerseFollows_data();
@@ -1674,6 +1675,21 @@ void HtmlEditingTest::aSlipThatIsCorrectedLeavesALink()
     QTest::keyClicks(keys, " John 3:16");
     QTest::keyClick(keys, Qt::Key_Down);
     QTRY_COMPARE(html(), "<p>one <a href=\"lm://bcv/x\">John 3:16</a></p><p>two</p>");
+}
+
+void HtmlEditingTest::ctrlWithArrowsLeadsToTheStartOfParagraphs()
+{
+    m_editing->ShowText("<p>one</p><p>two three</p><p>four</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(getTextElement().children[1].firstChild, 5)");
+    const auto press = [this](Qt::Key key) {
+        QTest::keyClick(m_view->focusProxy(), key, Qt::ControlModifier);
+        QTest::keyClicks(m_view->focusProxy(), "x");
+    };
+    press(Qt::Key_Up);
+    QTRY_COMPARE(html(), "<p>one</p><p>xtwo three</p><p>four</p>");
+    press(Qt::Key_Down);
+    QTRY_COMPARE(html(), "<p>one</p><p>xtwo three</p><p>xfour</p>");
 }
 
 void HtmlEditingTest::namesStandBeforeTheNumberOfAVerse()
