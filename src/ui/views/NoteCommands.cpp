@@ -96,6 +96,7 @@ void CLMBookDoc::GoOnInClosedText()
 {
     const ClosedText closed = s_closedText;
     ForgetClosedText();
+    lm::SlippedKeys::findText();
     CLMDocBase* const book = OpenBookById(closed.place->GetBookId());
     if (!book)
         return;
