@@ -54,15 +54,23 @@ bool lm::copyToMemory(sqlite3x::sqlite3_connection& from, sqlite3x::sqlite3_conn
                                SQLITE_DESERIALIZE_FREEONCLOSE | SQLITE_DESERIALIZE_RESIZEABLE) == SQLITE_OK;
 }
 
+static QString removeDatabase(const QString& path)
+{
+    QFile::remove(path);
+    lm::removeJournals(path);
+    return path;
+}
+
 void lm::beginDatabase(const QString& path)
 {
     static std::mutex one;
     const std::lock_guard lock(one);
     if (QFile::exists(path) || path == QStringLiteral(":memory:"))
         return;
-    const QString fresh = unfinished(path);
+    const QString place = followLinks(path);
+    const QString fresh = removeDatabase(place + QStringLiteral(".begun")); // a copy may lie beside it by its own name
     sqlite3x::sqlite3_connection(fresh).execute("pragma user_version = 0");
-    QFile::rename(fresh, followLinks(path)); // unless another program was faster
+    QFile::rename(fresh, place); // unless another program was faster
 }
 
 bool lm::canWriteDatabase(const QString& path)
@@ -101,13 +109,6 @@ QString lm::setAside(const QString& database)
     }
     removeJournals(path);
     return other;
-}
-
-static QString removeDatabase(const QString& path)
-{
-    QFile::remove(path);
-    lm::removeJournals(path);
-    return path;
 }
 
 QString lm::unfinished(const QString& path)
