@@ -770,7 +770,7 @@ private slots:
         });
         m_program->commands().run(searchBooksCommand);
         QVERIFY(GetActiveDocument()->GetTitle().contains("anywhere in a chapter"));
-        for (const auto& [typed, range] : {std::pair("nt", "in the New Testament"), std::pair("ξοην 3", "in John 3")}) {
+        for (const auto& [typed, range] : {std::pair("nt", "in the New Testament"), std::pair("ξοην 3", "in Jn 3")}) {
             answerDialog([choice, typed](QDialog& dialog) {
                 choice(dialog, "All Books")->setEditText(typed);
                 QTest::keyClicks(dialog.focusWidget(), "grace");
