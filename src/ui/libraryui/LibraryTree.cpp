@@ -344,9 +344,11 @@ void LibraryTree::keyPressEvent(QKeyEvent* event)
 {
     if (m_cut && event->key() == Qt::Key_Escape)
         return cut(nullptr); // else it would lead out of the pane
-    const LibraryItem* const folder = asLibraryItem(chosen());
-    if (folder && !folder->book() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
-        chosen()->setExpanded(!chosen()->isExpanded()); // as a double click does
+    QTreeWidgetItem* const item = chosen();
+    const LibraryItem* const entry = asLibraryItem(item);
+    const bool isFolder = item && (entry ? !entry->book() : item->childCount() > 0); // or one of reading plans
+    if (isFolder && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        item->setExpanded(!item->isExpanded()); // as a double click does
     Tree::keyPressEvent(event);
 }
 
