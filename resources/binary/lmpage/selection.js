@@ -167,19 +167,28 @@ function selectFromThere(event) {
 
 let markingAt = NaN; // how far below the page's top the mouse is that marks words
 let markedPageAt = 0;
+let markedPageTime = 0;
 
 function followMarking({ type, buttons, clientY }) {
-    const isWithin = type === "mousemove" && buttons & 1 && clientY > 0 && clientY < window.innerHeight - 1;
-    markingAt = isWithin ? clientY : NaN;
+    markingAt = type === "mousemove" && buttons & 1 ? clientY : NaN;
+}
+
+/** How far the mouse has left the page. */
+function getMarkedBeyond() {
+    return Math.max(1 - markingAt, markingAt - window.innerHeight + 2);
 }
 
 function stayWhileMarking() {
     const edge = 20 / devicePixelRatio; // the engine's
-    const isByEngine = markingAt <= edge && window.scrollY < markedPageAt ||
-        markingAt >= window.innerHeight - edge - 1 && window.scrollY > markedPageAt;
-    if (isByEngine)
-        window.scrollTo(window.scrollX, markedPageAt);
+    const beyond = getMarkedBeyond();
+    const way = window.scrollY - markedPageAt;
+    const isByEngine = (markingAt <= edge && way < 0) || (markingAt >= window.innerHeight - edge - 1 && way > 0);
+    const speed = 0.3 + beyond / 100; // pixels in a millisecond: the engine runs away with whole pages
+    const most = beyond > 0 ? speed * Math.min(performance.now() - markedPageTime, 100) : 0;
+    if (isByEngine && Math.abs(way) > most)
+        window.scrollTo(window.scrollX, markedPageAt + Math.sign(way) * most);
     markedPageAt = window.scrollY;
+    markedPageTime = performance.now();
 }
 
 /** It wasn't dragged. The engine would leave no place where the reader clicked. */
