@@ -38,14 +38,30 @@ TaskPtr makeTask(CLMMSHtmlTask::Kind kind, const QByteArray& body)
         kind, std::make_shared<CLMMemBuf>("<html><head><meta charset=utf-8></head><body>" + body + "</body></html>"));
 }
 
+class Sheets : public QPdfDocument
+{
+public:
+    explicit Sheets(const QByteArray& pdf)
+    {
+        m_file.setData(pdf);
+        m_file.open(QIODevice::ReadOnly);
+        load(&m_file);
+    }
+    explicit Sheets(const CLMHtmlView& view)
+        : Sheets(waitForAnswer<QByteArray>([&view](const auto& take) { view.page()->printToPdf(take); })
+                     .value_or(QByteArray()))
+    {
+    }
+    ~Sheets() override { close(); } // while the file is there
+
+private:
+    QBuffer m_file;
+};
+
 /// Whether "Day" ends a sheet, maybe above the name of the text.
 bool hasLonelyHeading(const QByteArray& pdf)
 {
-    QBuffer file;
-    file.setData(pdf);
-    file.open(QIODevice::ReadOnly);
-    QPdfDocument sheets;
-    sheets.load(&file);
+    Sheets sheets(pdf);
     bool isLonely = sheets.pageCount() < 4;
     for (int sheet = 0; sheet < sheets.pageCount(); ++sheet)
         isLonely |= sheets.getAllText(sheet).text().contains(QRegularExpression("Day\\s*(lm:.*)?$"));
@@ -499,12 +515,7 @@ void PageOutputTest::smallTablesAndHandoutsStandOnOneSheet()
         CLMHtmlView view;
         QVERIFY(showPage(view, lm::makePage("<div class=text>" + page + "</div>")->bytes()));
         evaluate(view, script + "layOutForPaper('')");
-        const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
-        QBuffer file;
-        file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
-        file.open(QIODevice::ReadOnly);
-        QPdfDocument sheets;
-        sheets.load(&file);
+        Sheets sheets(view);
         QVERIFY(sheets.pageCount() > 3);
         for (int sheet = 0; sheet < sheets.pageCount(); ++sheet) {
             const QString words = sheets.getAllText(sheet).text();
@@ -573,13 +584,7 @@ void PageOutputTest::noHeadingEndsASheet()
 template <class Take = decltype(&QPdfSelection::text)>
 static auto textOfFirstSheet(const CLMHtmlView& view, Take take = &QPdfSelection::text)
 {
-    const auto ask = [&](const auto& take) { view.page()->printToPdf(take); };
-    QBuffer file;
-    file.setData(waitForAnswer<QByteArray>(ask).value_or(QByteArray()));
-    file.open(QIODevice::ReadOnly);
-    QPdfDocument sheets;
-    sheets.load(&file);
-    return std::invoke(take, sheets.getAllText(0));
+    return std::invoke(take, Sheets(view).getAllText(0));
 }
 
 void PageOutputTest::longWordsSideBySideEndOnTheSheet()
