@@ -323,8 +323,7 @@ function onversecontextmenu(event) {
     const numbered = !place || GetArrowUnderCursor(x, y) ? last : GetAnchorNumberAtPoint(x, y);
     const caret = document.caretRangeFromPoint(x, y);
     const isInText = last >= 0 && caret && bookView.contains(caret.startContainer);
-    const inText = isInText ? findVerseOf(caret) : -1;
-    const verse = [numbered, inText, isInText ? findVerse(0, 1) : -1].find(there => there >= 0) ?? -1; // the title's is the first
+    const verse = numbered < 0 && isInText ? findVerseOf(caret) : numbered;
     if (verse < 0)
         return;
     event.preventDefault();
@@ -504,8 +503,11 @@ function getSectionOfWord(number) {
     return word ? getAnchorName(Math.max(0, anchors.findLastIndex(anchor => word.comparePoint(anchor, 0) < 0))) : "";
 }
 
+/** Headings belong to the verse below them. */
 function findVerseOf(word) {
-    return anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
+    const verse = anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
+    const next = findVerse(verse + 1, 1);
+    return next >= 0 && word.comparePoint(findHeadings(next), 0) <= 0 ? next : verse;
 }
 
 /** Whether what is selected begins or ends within a verse. In a copy, no line begins in the midst of such a quotation. */

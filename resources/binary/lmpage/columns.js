@@ -32,7 +32,7 @@ function hasWords(text) {
 /** What is selected in each cell. The name of its book stands in the cell itself or at the top of the column. */
 function getSelectedTexts(range) {
     const names = [...document.querySelectorAll(".parallel h4")];
-    const texts = [];
+    const touched = [];
     for (const cell of document.querySelectorAll(columnCells)) {
         if (!range.intersectsNode(cell) || cell.querySelector(".parallel"))
             continue;
@@ -40,13 +40,14 @@ function getSelectedTexts(range) {
         text.append(...copyPart(range, cell));
         const isName = text.textContent.trim() === text.querySelector("h4")?.textContent.trim();
         const name = cell.querySelector("h4") ?? cell.closest("table").rows[0].cells[cell.cellIndex].querySelector("h4");
-        if (text.textContent.trim())
-            texts.push({ cell, text, isName, column: names.indexOf(name), row: cell.contains(name) ? 0 : cell.parentElement.rowIndex });
+        touched.push({ cell, text, isName, column: names.indexOf(name), row: cell.contains(name) ? 0 : cell.parentElement.rowIndex });
     }
+    const texts = touched.filter(({ text }) => text.textContent.trim());
     const isInCell = node => (node.parentElement ?? document.body).closest(columnCells);
     if (!texts.length || !isInCell(range.startContainer) || !isInCell(range.endContainer))
         return texts;
-    const [first, last] = [texts[0].column, texts.at(-1).column].sort((a, b) => a - b);
+    // In the gap between two verses, it begins behind the last word of the upper one.
+    const [first, last] = [touched[0].column, texts.at(-1).column].sort((a, b) => a - b);
     const meant = texts.filter(({ column }) => first <= column && column <= last);
     // Of the column beside, a selection may have touched the number of a verse.
     const columns = new Set(meant.filter(({ text }) => hasWords(text)).map(({ column }) => column));

@@ -165,7 +165,7 @@ private slots:
         QTRY_VERIFY(!askPage(*bible, isOnLink).toBool());
     }
 
-    void aVerseIsHeardWithTheHeadingsAboveIt()
+    void headingsBelongToTheVerseBelowThem()
     {
         CLMBookDoc* const bible = m_program->open(kingJames);
         bible->ShowLocation(verse(3, 1));
@@ -177,6 +177,11 @@ private slots:
         QCOMPARE(askPage(*bible, heard.arg(text).arg(0)).toString(), "Of David. Happy is he.");
         QCOMPARE(askPage(*bible, heard.arg(text).arg(1)).toString(), "Beth How");
         QCOMPARE(askPage(*bible, heard.arg(text).arg(2)).toString(), "shall");
+        const QString clicked =
+            "range = document.createRange(), range.selectNodeContents(bookView.querySelector('%1')),"
+            "findVerseOf(range)";
+        QCOMPARE(askPage(*bible, clicked.arg("i")).toInt(), 0);
+        QCOMPARE(askPage(*bible, clicked.arg("b")).toInt(), 1);
     }
 
     void theVerseThatAVoiceHasReadToIsTheCurrentOne()

@@ -390,6 +390,12 @@ void PageScriptTest::selectionEndsInItsColumn()
         drag(start, {end, start.y()});
         QTRY_COMPARE(evaluate(*m_view, "getSelection().toString()").toString(), selected);
     }
+    // From the gap above a row, where the words of the upper one end
+    const QString fromGap = "cells = document.querySelectorAll('td:nth-child(%1)');"
+                            "getSelection().setBaseAndExtent(cells[1].lastChild, 5, cells[2].lastChild, 5); "
+                            "getRangeText(getSelectionRange())";
+    QCOMPARE(evaluate(*m_view, fromGap.arg(1)).toString(), "And God said");
+    QCOMPARE(evaluate(*m_view, fromGap.arg(2)).toString(), "Y dijo Dios");
 }
 
 void PageScriptTest::booksSideBySideAreHeardWithTheirNames()
