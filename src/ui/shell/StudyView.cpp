@@ -2,7 +2,6 @@
 
 #include "base/RecordArchive.h"
 #include "books/BookCache.h"
-#include "books/DefaultBooks.h"
 #include "books/Subjects.h"
 #include "books/user/BookStates.h"
 #include "books/user/SummaryInfo.h"
@@ -336,26 +335,19 @@ void CLMStudyView::showFrontTabs(lm::MainWindow& window, const std::vector<Opene
         window.documents().activate(document);
 }
 
-/// Who closes a window is back in the one before it, though they have been opened in another order. But until the
-/// reader has been in another Bible, a place that he types is for his default one.
+/// Who closes a window is back in the one before it, though they have been opened in another order, and a place that he
+/// types is for the Bible in which he was last.
 void CLMStudyView::recallOrder(lm::MainWindow& window, const std::vector<Opened>& opened) const
 {
     lm::Documents& documents = window.documents();
     CLMDocBase* const active = documents.active();
-    LMLibrary::CLibrary& library = *LM::services().m_library;
-    const LMLibrary::BookPtr bible = FindDefaultBible(library);
-    CLMDocBase* const defaultBible = bible ? FindOpenBookDocument(bible->BOOKID) : nullptr;
     const QSignalBlocker quiet(documents); // all stays as it is on the screen
     for (const CLMStudyViewEntry& entry : m_documents) {
         const auto document = std::ranges::find_if(opened, [&](const Opened& one) {
             return one.second == entry.m_cWorkSpaceInfo && window.dockId(one.first) == entry.m_nDockId;
         });
-        if (document == opened.end())
-            continue;
-        documents.activate(document->first);
-        const LMLibrary::BookPtr book = library.FindBook(entry.m_lBookId);
-        if (defaultBible && book && book->CATEGORY == ebcBibles)
-            documents.activate(defaultBible);
+        if (document != opened.end())
+            documents.activate(document->first);
     }
     if (active)
         documents.activate(active);

@@ -5,6 +5,7 @@
 #include "kit/ScreenReader.h"
 #include "kit/TextKeys.h"
 #include "kit/TypedAhead.h"
+#include "library/Library.h"
 #include "libraryui/contents/TOCTree.h"
 #include "locations/BookLocation.h"
 #include "shell/MainWindow.h"
@@ -57,19 +58,24 @@ void ContentsPane::addBar(QWidget* bar)
     m_layout->insertWidget(0, bar);
 }
 
-/// Whoever looks something up for what he writes keeps that in sight, and comes back to it by Escape.
-static bool isTextInFront()
+/// Whoever looks something up for what he writes keeps that in sight, and comes back to it by Escape. Whoever reads
+/// another Bible stays there, though it lacks a book to which the first letters lead.
+bool ContentsPane::IsReaderElsewhere() const
 {
     const CLMDocBase* const active = GetActiveDocument();
     QWidget* const text = active ? active->GetMainView()->focusWidget() : nullptr;
-    return text && takesText(*text);
+    const LMLibrary::BookPtr read =
+        active ? m_services.m_library->FindBook(active->GetBookId().value_or(BookId())) : nullptr;
+    const auto own = m_book->GetInformation();
+    return (text && takesText(*text)) ||
+           (read && read->BOOKID != own->GetBookId() && read->CATEGORY == own->GetCategory());
 }
 
 void ContentsPane::OnTreeSelChanged(std::int32_t section)
 {
     const auto place = std::make_shared<CLMBookLocation>(m_book->GetInformation()->GetBookId(), section);
     const bool isWalking = m_tree->hasFocus() && TypedAhead::isByKeys();
-    if (isWalking && isTextInFront())
+    if (isWalking && IsReaderElsewhere())
         m_services.m_syncObject->SyncLocation(place, nullptr); // Return leads him there, too
     else
         Show(place);

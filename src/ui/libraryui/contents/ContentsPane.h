@@ -34,6 +34,7 @@ protected:
 
 private:
     void OnTreeSelChanged(std::int32_t section);
+    bool IsReaderElsewhere() const;
     void Show(const std::shared_ptr<CLMBookLocation>& place);
 
     LM::CLMGlobalObjects& m_services;

@@ -21,6 +21,7 @@ namespace
 {
 
 constexpr lm::BookId bible{1};
+constexpr lm::BookId greek{2};
 constexpr lm::BookId topics{0x011900FB}; // an edition of the one that the program knows
 
 struct BibleStructure : SmallStructure {
@@ -75,7 +76,8 @@ private slots:
 
         m_folder = std::make_unique<QTemporaryDir>();
         for (const auto& [id, name, category] :
-             {std::tuple(bible, "king.bible", ebcBibles), std::tuple(topics, "a.topics", ebcDictionaries)}) {
+             {std::tuple(bible, "king.bible", ebcBibles), std::tuple(greek, "new.testament", ebcBibles),
+              std::tuple(topics, "a.topics", ebcDictionaries)}) {
             const QString path = m_folder->filePath(name);
             QVERIFY(QFile(path).open(QFile::WriteOnly));
             services.m_library->AddBook({0, id, 1, name, path, "", 1, category});
@@ -185,6 +187,24 @@ private slots:
             QVERIFY(written->section >= 0);
             QCOMPARE(written->isForced, key == Qt::Key_Return);
         }
+    }
+
+    /// The first letters may lead to a book that it lacks.
+    void anotherBibleThatOneReadsStaysInFrontWhileOneTypes()
+    {
+        auto* const pane = new CLMBCVTree(LM::services());
+        m_window->addPane({.id = 1, .title = "BCV", .create = [=] { return pane; }});
+        m_window->showPane(1);
+        const CLMDocBase* const other = OpenBookById(bible);
+        const auto* const read = dynamic_cast<BookDoc*>(OpenBookById(greek));
+        m_window->show();
+        QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+        pane->setFocus();
+        QTest::keyClick(m_window->windowHandle(), Qt::Key_A);
+        QVERIFY(read->section >= 0);
+        QCOMPARE(m_window->documents().active(), read);
+        QTest::keyClick(m_window->windowHandle(), Qt::Key_Return);
+        QCOMPARE(m_window->documents().active(), other);
     }
 
     void aTypedTopicIsFoundUnderItsLetter()

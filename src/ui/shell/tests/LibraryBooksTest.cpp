@@ -132,16 +132,18 @@ private slots:
         }
     }
 
-    void typedPassagesAreThoseOfTheDefaultBibleAfterAStart()
+    void afterAStartOneIsBackInTheBibleThatOneRead()
     {
-        for (const lm::BookId book : {webster, kingJames, easton})
+        for (const lm::BookId book : {webster, kingJames, easton}) // the first is the default one
             OpenBookById(book);
         CLMStudyView view;
         view.Capture(*m_window);
         QStringList problems;
         QVERIFY(view.Apply(*m_window, problems));
         QCOMPARE(GetActiveDocument()->GetBookId(), easton);
-        QCOMPARE(FindReadersBible()->BOOKID, webster);
+        QCOMPARE(FindReadersBible()->BOOKID, kingJames);
+        QVERIFY(m_window->documents().close(GetActiveDocument()));
+        QCOMPARE(GetActiveDocument()->GetBookId(), kingJames);
     }
 
     void aBookThatNoOpenBibleHasIsCountedAsInTheOneThatHasIt()
