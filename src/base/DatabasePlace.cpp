@@ -36,11 +36,6 @@ bool hasMoved(const sqlite3x::sqlite3_connection& database)
     return hasMoved != 0;
 }
 
-QString replaced(const QString& path)
-{
-    return lm::followLinks(path) + QStringLiteral(".replaced");
-}
-
 /// Without links. The folder may have been deleted with all that it holds.
 QString findFolder(const QFileInfo& folder)
 {
@@ -154,9 +149,9 @@ bool keep(int file, const QString& path)
             const auto has = [&bytes](const QString& file) {
                 return QFile::exists(file) && lm::readFile(file) == bytes;
             };
-            if (!has(path) && !has(replaced(path)))
-                lm::writeFile(replaced(path), bytes);
-            if (has(path) || has(replaced(path)))
+            if (!has(path) && !has(lm::replacedFile(path)))
+                lm::writeFile(lm::replacedFile(path), bytes);
+            if (has(path) || has(lm::replacedFile(path)))
                 break;
         } catch (const lm::FileError& error) {
             qWarning("%s", error.what());
@@ -232,6 +227,11 @@ bool lm::isConnectionDead(sqlite3x::sqlite3_connection& database, const std::exc
     }
 }
 
+QString lm::replacedFile(const QString& path)
+{
+    return followLinks(path) + QStringLiteral(".replaced");
+}
+
 void lm::keepReplacedFile(const sqlite3x::sqlite3_connection& database)
 {
     // What can only be read is a copy in a folder that goes with it.
@@ -248,20 +248,20 @@ void lm::putBackDeletedFile(const QString& path, const QString& folder)
 {
     if (QFile::exists(path))
         return;
-    if (!QFile::exists(replaced(path)) && !keepReplacedFile(path) && !folder.isEmpty())
+    if (!QFile::exists(replacedFile(path)) && !keepReplacedFile(path) && !folder.isEmpty())
         keep(findMovedOut(path, folder), path);
-    QFile::rename(replaced(path), path);
+    QFile::rename(replacedFile(path), path);
 }
 
 QString lm::tellReplaced(const QString& path, const QString& name)
 {
     const QString kept =
-        name.isEmpty() ? replaced(path) + QDateTime::currentDateTime().toString(QStringLiteral("-yyyyMMdd-HHmmss"))
+        name.isEmpty() ? replacedFile(path) + QDateTime::currentDateTime().toString(QStringLiteral("-yyyyMMdd-HHmmss"))
                        : name;
-    if (!QFile::exists(replaced(path)))
+    if (!QFile::exists(replacedFile(path)))
         return {};
     QDir().mkpath(QFileInfo(kept).path());
-    if (!QFile::rename(replaced(path), kept))
+    if (!QFile::rename(replacedFile(path), kept))
         return {};
     return QCoreApplication::translate("DatabaseOwner",
                                        "Another program replaced or deleted %1 while this one was open. What you had "

@@ -29,6 +29,8 @@ bool isConnectionDead(sqlite3x::sqlite3_connection& database, const std::excepti
 void keepReplacedFile(const sqlite3x::sqlite3_connection& database);
 /// Whether there is such a one.
 bool keepReplacedFile(const QString& path);
+/// Where it is kept until then.
+QString replacedFile(const QString& path);
 /// Where the file is still missing, what was kept so is there again; so is one that was moved out of the folder, if
 /// one is given, while this program has it open.
 void putBackDeletedFile(const QString& path, const QString& folder = {});

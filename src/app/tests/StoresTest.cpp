@@ -64,6 +64,7 @@ private slots:
     void outlinesStayWhileTheirBookCantBeRead();
     void onlyBiblesTellWhatBooksAreCalled();
     void aFirstStartThatWasKilledIsNothingToTell();
+    void whoWritesInARemovedBookBringsItBack_data();
     void whoWritesInARemovedBookBringsItBack();
     void damagedFilesAreSetAside();
     void feedsComeBackWithTheirArticles();
@@ -714,8 +715,16 @@ void StoresTest::aFirstStartThatWasKilledIsNothingToTell()
     QVERIFY(canRead());
 }
 
+void StoresTest::whoWritesInARemovedBookBringsItBack_data()
+{
+    QTest::addColumn<bool>("isDeleted");
+    QTest::newRow("from the library") << false;
+    QTest::newRow("with its folder") << true;
+}
+
 void StoresTest::whoWritesInARemovedBookBringsItBack()
 {
+    QFETCH(const bool, isDeleted);
     LMUserBook::CSummaryInfo header(CLMAppPaths().GetBooksFolder() + "/sermons");
     constexpr lm::BookId sermons{0xFF0010};
     header.SetBookId(sermons);
@@ -733,8 +742,12 @@ void StoresTest::whoWritesInARemovedBookBringsItBack()
     LMLibrary::CLibrary others;
     others.Open(m_catalogue);
     QVERIFY(others.DeleteBook(others.FindEdition(sermons)->PKID));
+    const LMUserBook::CLMUserBookManager stillOpen(header.GetDatabasePath());
+    QVERIFY(!isDeleted || QDir(header.GetFolder()).removeRecursively());
     QString text = "<p>Grace</p>";
     QCOMPARE(book->SaveSection(item, text, {}), QString());
+    QCOMPARE(header.GetBookName(), "Sermons");
+    QCOMPARE(stillOpen.GetSectionData(item.GetSection()), "<p>Grace</p>");
     const LMLibrary::BookPtr back = others.FindEdition(sermons);
     QVERIFY(back && back->PARENTID == mine);
     QCOMPARE(back->LOCATION, header.GetDatabasePath());

@@ -88,6 +88,7 @@ LMVolinstall::Installed CLMLibraryScanner::Rescan(ILMProgressHandler& progress)
     progress.OnStart();
     progress.OnProgress(0, "Scanning...");
     RestoreHeaders();
+    PutBackRemoved();
     QFileInfoList books;
     LMVolinstall::Installed all;
     for (const QString& folder : m_folders) {
@@ -173,17 +174,35 @@ bool CLMLibraryScanner::GiveNumber(const QString& folder, LMVolinstall::Installe
 
 void CLMLibraryScanner::RestoreHeaders()
 {
-    for (const LMLibrary::BookPtr& book : m_library.FindBooksByCategory(ebcUserBooks)) {
-        const LMUserBook::CSummaryInfo header(QFileInfo(book->LOCATION).path());
-        try {
-            // While somebody had it open, as with its whole folder.
-            lm::putBackDeletedFile(book->LOCATION, m_folders.front());
-            if (QFile::exists(book->LOCATION) && header.IsLost())
-                LMUserBook::RestoreHeader(header, book->BOOKID, book->TITLE);
-        } catch (const std::exception& error) {
-            qWarning("%s: %s", qPrintable(book->LOCATION), error.what());
-        }
+    for (const LMLibrary::BookPtr& book : m_library.FindBooksByCategory(ebcUserBooks))
+        PutBack(*book, m_folders.front());
+}
+
+/// What somebody was writing in an own book while others removed it and deleted its folder.
+void CLMLibraryScanner::PutBackRemoved()
+{
+    for (const QFileInfo& folder : QDir(m_folders.front()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const LMUserBook::CSummaryInfo header(folder.filePath());
+        const QString file = header.GetDatabasePath();
+        const LMLibrary::BookPtr removed = QFile::exists(lm::replacedFile(file)) && !m_library.FindBookByLocation(file)
+                                               ? m_library.FindRemovedBook(header.GetBookId())
+                                               : nullptr;
+        if (!removed)
+            continue;
+        removed->LOCATION = file;
+        PutBack(*removed);
     }
+}
+
+/// While somebody had it open, it may have been deleted, as with its whole folder.
+void CLMLibraryScanner::PutBack(const LMLibrary::_sBook& ownBook, const QString& folder)
+try {
+    lm::putBackDeletedFile(ownBook.LOCATION, folder);
+    const LMUserBook::CSummaryInfo header(QFileInfo(ownBook.LOCATION).path());
+    if (QFile::exists(ownBook.LOCATION) && header.IsLost())
+        LMUserBook::RestoreHeader(header, ownBook.BOOKID, ownBook.TITLE);
+} catch (const std::exception& error) {
+    qWarning("%s: %s", qPrintable(ownBook.LOCATION), error.what());
 }
 
 void CLMLibraryScanner::RestoreParallelBooks()

@@ -35,6 +35,8 @@ public:
     void RestoreHeaders();
 
 private:
+    void PutBackRemoved();
+    static void PutBack(const LMLibrary::_sBook& ownBook, const QString& folder = {});
     LMVolinstall::Installed AddLostOwnBooks();
     bool GiveNumber(const QString& folder, LMVolinstall::Installed& installed);
     bool Holds(const QString& file, const LMLibrary::_sBook& book) const;

@@ -62,6 +62,15 @@ bool hasHistory(sqlite3x::sqlite3_connection& database)
                "select count(*) from pragma_table_info('HISTORY') where name in ('PKID', 'RUN', 'CHANGES')") == 3;
 }
 
+QString stateOf(sqlite3x::sqlite3_connection& database)
+{
+    if (!hasHistory(database))
+        return {};
+    sqlite3_statement last(database, "select RUN || ' ' || CHANGES from HISTORY order by PKID desc limit 1");
+    sqlite3_cursor row = last.execute_reader();
+    return row.read() ? row.get_qstring(0) : QString();
+}
+
 constexpr int lengthOfUuid = 36;
 
 QString newRun()
@@ -113,11 +122,7 @@ bool IsEarlierState(const QString& database, const QString& later)
 QString GetState(const QString& database)
 {
     sqlite3x::sqlite3_connection connection(database, sqlite3x::sqlite3_connection::Access::readOnly);
-    if (!hasHistory(connection))
-        return {};
-    sqlite3_statement last(connection, "select RUN || ' ' || CHANGES from HISTORY order by PKID desc limit 1");
-    sqlite3_cursor row = last.execute_reader();
-    return row.read() ? row.get_qstring(0) : QString();
+    return stateOf(connection);
 }
 
 void ReturnToState(const QString& database, const QString& state)
@@ -155,6 +160,14 @@ try {
     return std::vector(then + (then->changes == changes), runs.end());
 } catch (const std::exception&) {
     return {};
+}
+
+bool GoesOnFrom(const QString& database, sqlite3x::sqlite3_connection& state)
+try {
+    const QString then = stateOf(state);
+    return GetRunsSince(database, then.isEmpty() ? fingerprintOf(state) : then).has_value();
+} catch (const database_error&) {
+    return false;
 }
 
 void NoteArrival(const QString& database, const QString& former)

@@ -44,6 +44,9 @@ std::vector<Run> GetRuns(const QString& database);
 /// Those in which something has come since the book was in that state. Nothing when it never was, or nobody can tell.
 std::optional<std::vector<Run>> GetRunsSince(const QString& database, const QString& state);
 
+/// Whether the book has that state of itself behind it, so that nobody misses the other file.
+bool GoesOnFrom(const QString& database, sqlite3x::sqlite3_connection& state);
+
 /// The book has come into a library: what is written here is told from what those write from whom it came. Where it
 /// takes the place of a former one, that had come before.
 void NoteArrival(const QString& database, const QString& former = {});

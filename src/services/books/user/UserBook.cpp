@@ -276,8 +276,23 @@ QString CLMUserBook::SaveSection(const CLMLocation& section, QString& html, cons
     };
     if (!m_book->Change(store, &problem))
         return problem;
+    KeepHeader();
     emit rewritten();
     return {};
+}
+
+/// Whoever deleted the file that is there again has deleted the one beside it, too.
+void CLMUserBook::KeepHeader() const
+try {
+    const auto information = GetUserBookInformation();
+    LMUserBook::CSummaryInfo header = m_book->GetSummaryInfo();
+    if (!header.IsLost())
+        return;
+    LMUserBook::RestoreHeader(header, information->GetBookId(), QString::fromStdString(information->GetTitle()));
+    header.SetUserBookType(information->GetUserBookType()); // nothing in it may tell yet
+    header.SetNumbering(m_book->GetNumbering());
+} catch (const std::exception& error) { // the next start tries again
+    qWarning("%s", error.what());
 }
 
 bool CLMUserBook::HasDeleted(const CLMLocation& section) const

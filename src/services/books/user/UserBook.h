@@ -94,6 +94,7 @@ private:
     std::int32_t FindOwnSection(const CLMLocation& location) const;
     std::string BuildUserBookNodePage(std::int32_t key) const;
     std::string BuildPropertiesPage() const;
+    void KeepHeader() const;
 
     const lm::SearchRuns& m_runs;
     const CLMBookMap* const m_map;

@@ -148,9 +148,25 @@ update SECTIONPARENTS set PARENTID = 0, PARENTTYPE = 2
 insert into SECTIONPARENTS select PKID, 0, 2 from SECTIONS where PKID not in (select PKID from SECTIONPARENTS);
 )sql";
 
+/// Nobody needs what was kept of a file when the book has gone on from there.
+void forgetReplaced(const QString& file)
+{
+    const QString kept = lm::replacedFile(file);
+    try {
+        if (!QFile::exists(kept))
+            return;
+        sqlite3x::sqlite3_connection former(kept, sqlite3x::sqlite3_connection::Access::readOnly);
+        if (GoesOnFrom(file, former))
+            QFile::remove(kept);
+    } catch (const database_error& error) {
+        qWarning("%s: %s", qPrintable(kept), error.what());
+    }
+}
+
 /// What the reader had in a file that another program replaced can be read again as a book of its own.
 QString keepReplaced(const CSummaryInfo& header)
 {
+    forgetReplaced(header.GetDatabasePath());
     const QString other = lm::unusedPath(header.GetFolder() + QStringLiteral("-replaced"));
     const QString told = lm::tellReplaced(header.GetDatabasePath(), other + QStringLiteral("/KD4.udf"));
     if (told.isEmpty())
@@ -200,6 +216,7 @@ void RestoreHeader(CSummaryInfo header, lm::BookId id, const QString& name)
     header.SetUserBookType(type);
     header.SetBookId(id);
     header.SetBookName(name);
+    lm::shareLikeFolder(header.GetFolder());
 }
 
 void ReplaceText(const QString& database, const QString& other)
@@ -338,6 +355,7 @@ bool CLMUserBookManager::Reconnect() const
         return false;
     try {
         m_database.close();
+        forgetReplaced(file);
         m_database.open(file, sqlite3x::sqlite3_connection::Access::existing);
         m_database.set_busy_timeout(patience);
         lm::keepInOneFile(m_database);
@@ -350,10 +368,18 @@ bool CLMUserBookManager::Reconnect() const
     }
 }
 
+/// Whoever shares the book may have put back the file that was deleted, and written on.
+void CLMUserBookManager::FollowOthers() const
+{
+    if (!m_isChanging && !HasFile() && GoesOnFrom(m_header.GetDatabasePath(), m_database))
+        Reconnect();
+}
+
 template <class Work>
 auto CLMUserBookManager::Read(Work work) const
 {
     const std::lock_guard lock(m_mutex);
+    FollowOthers();
     for (bool isAgain = false;; isAgain = true) {
         try {
             if (m_database.is_cut_off())
@@ -397,6 +423,8 @@ bool CLMUserBookManager::Change(const std::function<bool()>& work, QString* prob
     if (m_isChanging)
         return work();
 
+    if (!HasFile()) // somebody has deleted it, or put it in the trash, and would miss what is written now
+        lm::putBackDeletedFile(m_header.GetDatabasePath());
     Read([this] { return m_database.execute_int("pragma schema_version"); }); // it may have to be connected anew
     m_isChanging = true;
     const auto changed = qScopeGuard([this] { m_isChanging = false; });
@@ -566,6 +594,7 @@ std::size_t CLMUserBookManager::ReadAtOnce(Work work) const
     const std::unique_lock lock(m_mutex, std::try_to_lock);
     if (!lock || m_isChanging)
         return 0;
+    FollowOthers();
     const auto patient = qScopeGuard([this] { m_database.set_busy_timeout(patience); });
     try {
         m_database.set_busy_timeout(0);

@@ -124,6 +124,7 @@ private:
     void Rescue(const QString& file);
     void Open();
     bool Reconnect() const;
+    void FollowOthers() const;
     template <class Work>
     auto Read(Work work) const;
     template <class Work>

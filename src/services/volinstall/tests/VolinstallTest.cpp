@@ -991,6 +991,23 @@ private slots:
         QVERIFY(QFile::exists(file));
     }
 
+    /// By somebody who shares the library: whoever was writing in it can have it again.
+    void anOwnBookRemovedAndDeletedWhileItWasOpenIsOffered()
+    {
+        const CLMBookFactory factory = ownBookFactory();
+        const QString file = beginOwnBook("books/FF0010_u", "Diary").GetDatabasePath();
+        const _sBook book = CLMVolinstall(*m_library, factory, path("books")).InstallBook(file).books.at(0);
+        {
+            const LMUserBook::CLMUserBookManager open(file);
+            QVERIFY(m_library->DeleteBook(book.PKID));
+            QVERIFY(QDir(path("books/FF0010_u")).removeRecursively());
+        }
+        NoProgress progress;
+        const Installed found = CLMLibraryScanner(*m_library, factory, CLMAppPaths()).Rescan(progress);
+        QCOMPARE(found.removed.size(), 1u);
+        QCOMPARE(found.removed[0].TITLE, "Diary");
+    }
+
     void anOwnBookMovedOutWhileItIsOpenStaysTheSame_data()
     {
         QTest::addColumn<QString>("place");
