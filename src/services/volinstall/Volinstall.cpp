@@ -229,6 +229,8 @@ QString CLMVolinstall::TakeFromTemporary(const QString& file) const
     const bool isTemporary = std::ranges::any_of(places, [&](const QString& place) {
         return file.startsWith(place + u'/') && !m_booksFolder.startsWith(place + u'/');
     });
+    if (isTemporary && endsWith(file, ".pdf"))
+        return TakePdf(QFileInfo(file));
     if (!isTemporary || !m_factory.HasKind(file) || endsWith(file, ".lm"))
         return file;
     const _sBook book = ReadBook(file);
@@ -252,6 +254,26 @@ QString CLMVolinstall::TakeFromTemporary(const QString& file) const
     const QString folder = ChooseFolder(book, isFolder ? main.dir().dirName() : main.completeBaseName());
     workshop.swap(folder);
     return QDir(folder).filePath(main.fileName());
+}
+
+/// It has no number by which the library could know it.
+QString CLMVolinstall::TakePdf(const QFileInfo& file) const
+{
+    lm::checkPdfFile(file.filePath());
+    for (const BookPtr& book : m_library.FindBooksByCategory(ebcPdfBooks)) {
+        const QFileInfo present(book->LOCATION);
+        if (present.fileName() == file.fileName() && present.size() == file.size())
+            return book->LOCATION;
+    }
+    lm::BookWorkshop workshop(m_booksFolder);
+    QFile source(file.filePath());
+    if (!source.copy(QDir(workshop.folder()).filePath(file.fileName())))
+        throw lm::FileError(file.filePath(), source.errorString());
+    _sBook book;
+    book.BOOKID = m_library.CreateBookId(ebcPdfBooks);
+    const QString folder = ChooseFolder(book, file.completeBaseName());
+    workshop.swap(folder);
+    return QDir(folder).filePath(file.fileName());
 }
 
 /// What the reader is told when the library keeps the book that it has, and the file holds more than a copy of that.

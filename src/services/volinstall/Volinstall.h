@@ -52,6 +52,8 @@ public:
     /// Takes a ZID file, a package (".lm"), the folder of a DODI book or user book or the main file in it, a volume ini
     /// file, and a PDF file. Of any other folder it takes the books that lie in it, and tells of each.
     Installed InstallBook(const QString& path, ILMProgressHandler* progress = nullptr);
+    /// Where a book lies that isn't in the library yet: a copy of it among the books, if it would be gone one day.
+    QString TakeFromTemporary(const QString& file) const;
     /// It was moved or deleted, as its folder is there without it. Else its disk may only have been taken out. So is a
     /// book without a place, whose file has become another one.
     bool IsGone(const QString& location) const;
@@ -71,7 +73,7 @@ private:
     std::optional<LMLibrary::_sBook> Keep(const LMLibrary::_sBook& present, const LMLibrary::_sBook& book) const;
     LMLibrary::_sBook ReadBook(const QString& file) const;
     void LeaveRemoved(const LMLibrary::_sBook& book) const;
-    QString TakeFromTemporary(const QString& file) const;
+    QString TakePdf(const QFileInfo& file) const;
     LMLibrary::_sBook Enter(const LMLibrary::_sBook& book);
     LMLibrary::BookPtr FindFormer(const LMLibrary::_sBook& book);
     LMLibrary::_sBook Store(LMLibrary::_sBook record);

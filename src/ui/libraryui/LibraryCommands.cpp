@@ -12,6 +12,7 @@
 #include "shell/UIEvents.h"
 #include "userdata/Download.h"
 #include "userdata/RssFeedStore.h"
+#include "volinstall/Volinstall.h"
 
 #include <QFileDialog>
 #include <QRegularExpression>
@@ -170,22 +171,28 @@ bool ImportFeeds(QWidget* parent)
 
 void AddPdfBook(QWidget* parent, const FolderPtr& folder)
 {
+    QString location;
     CLMAddPdfDialog dialog(parent);
-    dialog.SetCheck([](const BookEntry& entry) {
+    dialog.SetCheck([&location](const BookEntry& entry) {
         BookEntry problem;
         if (library().FindBook(entry.title))
             problem.title = message("PDFBookExists");
         try {
-            if (const QString path = typedPath(entry.address); QFileInfo::exists(path)) // else its disk may be out
-                checkPdfFile(path);
+            location = typedPath(entry.address);
+            if (QFileInfo::exists(location)) { // else its disk may be out
+                checkPdfFile(location);
+                const QString books = services().m_paths.GetBooksFolder();
+                if (problem.title.isEmpty())
+                    location = LMVolinstall::CLMVolinstall(library(), *services().m_bookFactory, books)
+                                   .TakeFromTemporary(location);
+            }
         } catch (const FileError& error) {
             problem.address = QString::fromUtf8(error.what());
         }
         return problem;
     });
     if (dialog.exec() == QDialog::Accepted)
-        addRecord(parent, {ebcPdfBooks, library().CreateBookId(ebcPdfBooks), dialog.GetTitle(),
-                           typedPath(dialog.GetLocation()), folder});
+        addRecord(parent, {ebcPdfBooks, library().CreateBookId(ebcPdfBooks), dialog.GetTitle(), location, folder});
 }
 
 void EditPdfBook(QWidget* parent, BookId book)

@@ -140,6 +140,13 @@ private slots:
         write("tmp/KD4.dsc", "its name");
         QCOMPARE(install("tmp/KD4.udf").books.at(0).LOCATION, path("books/KD4/KD4.udf"));
         QCOMPARE(files("books/KD4"), QStringList({"KD4.dsc", "KD4.udf"})); // and nothing else that lies there
+
+        for (const auto& [text, location] :
+             {std::pair("%PDF-1.4 May", "books/News/News.pdf"), std::pair("%PDF-1.4 June", "books/News-2/News.pdf")}) {
+            write("tmp/News.pdf", text);
+            for (int times = 0; times < 2; ++times)
+                QCOMPARE(install("tmp/News.pdf").books.at(0).LOCATION, path(location));
+        }
     }
 
     void everyFormOfABookIsTaken_data()
