@@ -72,12 +72,13 @@ bool SlippedKeys::eventFilter(QObject* receiver, QEvent* event)
 {
     if (isLostCommand(receiver, *event))
         return true;
-    if (isChoice(*receiver, *event) && !isSecondHalf(*event))
+    const bool leadsOn = isChoice(*receiver, *event);
+    if (leadsOn)
+        m_isWordBegun = false;
+    if (leadsOn && !isSecondHalf(*event))
         m_isTextLost = false;
     if (event->type() == QEvent::Shortcut || event->type() == QEvent::MouseButtonPress)
         endPause(false); // it was meant for what is in front until then
-    if (event->type() == QEvent::MouseButtonPress)
-        m_isAtWord = false;
     if (event->type() == QEvent::Shortcut) {
         m_command = static_cast<const QShortcutEvent*>(event)->key()[0].key();
         if (isHitTwice(m_command))
@@ -120,7 +121,7 @@ bool SlippedKeys::hear(QObject& window, const QKeyEvent& key)
     if (isHitTwice(key.key(), key.isAutoRepeat()))
         return true;
     if (!isModifier(key) && isPlain)
-        m_isAtWord = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        m_isWordBegun = key.key() != Qt::Key_Space && key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter;
     if (isLetter)
         m_sinceLetter.start();
     return false;
@@ -149,7 +150,7 @@ void SlippedKeys::actUnlessWriting(const std::function<void()>& act)
 void SlippedKeys::closeUnlessWriting(const std::function<void()>& close)
 {
     QWidget* const text = QApplication::focusWidget();
-    if (s_keys && TypedAhead::isByKeys() && s_keys->m_isAtWord && text && takesText(*text))
+    if (s_keys && TypedAhead::isByKeys() && !s_keys->m_isWordBegun && text && takesText(*text))
         s_keys->waitForPause(close);
     else
         actUnlessWriting(close);

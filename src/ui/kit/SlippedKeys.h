@@ -45,7 +45,7 @@ private:
     bool endPause(bool isUnmeant);
 
     QElapsedTimer m_sinceLetter{};
-    bool m_isAtWord = false; ///< a blank or Return was typed last
+    bool m_isWordBegun = false; ///< since a blank, Return, or what led him here
     QTimer m_pause;
     std::function<void()> m_afterPause{};
     int m_command = 0; ///< the last key that was pressed with Ctrl or Alt

@@ -63,6 +63,12 @@ private slots:
             QTest::keyClick(text.windowHandle(), next);
             QCOMPARE(isClosed, closed);
         }
+        QTest::mouseClick(text.windowHandle(), Qt::LeftButton, {}, text.rect().center());
+        QTest::keyClick(text.windowHandle(), Qt::Key_W, Qt::ControlModifier);
+        bool isClosed = false;
+        SlippedKeys::closeUnlessWriting([&isClosed] { isClosed = true; });
+        QTest::keyClick(text.windowHandle(), Qt::Key_H);
+        QVERIFY(!isClosed);
     }
 
     void returnThatLedIntoATextWritesNoLineThere()
