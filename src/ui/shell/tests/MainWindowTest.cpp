@@ -244,7 +244,7 @@ private slots:
             QVERIFY(QTest::qWaitForWindowActive(&program));
             QCOMPARE(QApplication::focusWidget(), last->page());
             program.commands().run(command);
-            QCOMPARE(QApplication::focusWidget(), first);
+            QTRY_COMPARE(QApplication::focusWidget(), first);
         }
         // By the cross on its tab, and when the panes are arranged anew.
         PassageDoc* const last = program.open();
