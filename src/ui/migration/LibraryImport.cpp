@@ -104,6 +104,248 @@ QString openCatalogue(CLibrary& old, const QString& catalogue, const QString& fo
     return tr("%1 is no library of Lanternist, or it is damaged.").arg(catalogue);
 }
 
+/// One run of importLibrary().
+class LibraryImport
+{
+public:
+    LibraryImport(CLibrary& old, const QString& catalogue, CLibrary& library, const CLMBookFactory& factory,
+                  const CLMAppPaths& paths, ILMProgressHandler& progress, ImportPart& part)
+        : m_old(old)
+        , m_library(library)
+        , m_import(old, catalogue, library, factory, paths)
+        , m_booksFolder(paths.GetBooksFolder())
+        , m_progress(progress)
+        , m_part(part)
+    {
+    }
+
+    void run()
+    {
+        takeBooks();
+        tellWhatStaysAway();
+        renewOwnBooks();
+        takeNames();
+        for (const auto& [number, title] : m_came)
+            m_part.came.push_back(m_formerStates.contains(number)
+                                      ? tr("%1 (as it was before: %2)").arg(title, m_formerStates[number])
+                                      : title);
+        renumberLinks();
+        tellMissingFiles();
+        for (const QString& damage : m_import.damage())
+            m_part.problems.push_back(damage);
+        for (const std::int32_t number : m_stale) // notes on its new items would stand at those that are written next
+            m_part.numbers.erase(number);
+    }
+
+private:
+    using GoesOn = BookImport::GoesOn;
+
+    void fail(const QString& title, const std::exception& error)
+    {
+        m_part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
+    }
+
+    void takeBooks()
+    {
+        std::vector<BookPtr> books = m_old.GetBooks();
+        for (auto book = books.begin(); book != books.end(); ++book) // behind a newer one, an older would stay away
+            for (auto other = book + 1; other != books.end(); ++other)
+                if (isSameBook((*other)->BOOKID, (*book)->BOOKID) && (*other)->BOOKID < (*book)->BOOKID)
+                    std::swap(*book, *other);
+        for (std::size_t i = 0; i < books.size(); ++i) {
+            const _sBook& book = *books[i];
+            const GoesOn goesOn = [&] {
+                return m_progress.OnProgress(100.0F * float(i) / float(books.size()), book.TITLE);
+            };
+            if (!goesOn()) {
+                m_part.problems.push_back(tr("You stopped the import. Start it again for the books that are left."));
+                break;
+            }
+            try {
+                take(book, goesOn);
+            } catch (const std::exception& error) {
+                if (m_import.isMissing(book)) {
+                    m_import.keepFolder(book);
+                    m_missing.push_back(book.TITLE + QStringLiteral(": ") + book.LOCATION);
+                } else {
+                    fail(book.TITLE, error);
+                }
+            }
+        }
+    }
+
+    void take(const _sBook& book, const GoesOn& goesOn)
+    {
+        if (const QString refusal = m_import.findRefusal(book); !refusal.isEmpty()) {
+            m_part.problems.push_back(book.TITLE + QStringLiteral(": ") + refusal);
+            m_part.numbers[book.BOOKID] = m_import.newNumber(book); // notes on it aren't on the one here
+            return;
+        }
+        BookPtr same, earlier;
+        const auto find = [&] {
+            same = m_import.findSame(book);
+            earlier = same ? nullptr : m_import.findEarlierState(book);
+            return same || earlier;
+        };
+        const bool isBack = !find() && m_import.bringBack(book);
+        if (isBack) {
+            m_came.emplace_back(book.BOOKID, m_library.FindBook(book.BOOKID)->TITLE);
+            find();
+        }
+        if (earlier) {
+            m_part.numbers[book.BOOKID] = earlier->BOOKID;
+            m_toRenew.emplace_back(*earlier, book);
+            return;
+        }
+        if (const BookPtr removed = same ? nullptr : m_import.findRemoved(book)) {
+            const bool isAddress = book.LOCATION.contains(QStringLiteral("://"));
+            m_unwanted += isAddress ? QStringLiteral("%1 (%2)").arg(removed->TITLE, book.LOCATION) : removed->TITLE;
+            return;
+        }
+        const _sBook here = same ? *same : m_import.add(book, goesOn);
+        m_part.numbers[book.BOOKID] = here.BOOKID;
+        m_present.emplace_back(here, book);
+        if (!same) {
+            m_came.emplace_back(here.BOOKID, here.TITLE);
+            if (here.CATEGORY == ebcUserBooks)
+                m_ownBooks.push_back(here);
+        } else if (here.BOOKID > book.BOOKID && isSameBook(here.BOOKID, book.BOOKID)) {
+            m_older += book.TITLE;
+        } else if (const QString file = m_import.findNewer(here, book); !file.isEmpty()) {
+            m_newer.push_back(tr("%1: %2 (in your library: %3)").arg(here.TITLE, file, here.LOCATION));
+        } else {
+            m_part.known += !isBack;
+        }
+    }
+
+    void tellWhatStaysAway()
+    {
+        auto& problems = m_part.problems;
+        m_older.removeDuplicates(); // there may be several editions
+        for (const QString& title : m_older)
+            problems.push_back(tr("%1: you have a newer edition.").arg(title));
+        if (!m_missing.empty()) {
+            problems.push_back(tr("Books whose files are no longer there: %1. If you have the files elsewhere, copy "
+                                  "them into your books folder, %2, and choose \"Re-scan library folder\" in the menu "
+                                  "of \"Bibles\".")
+                                   .arg(QString::number(m_missing.size()), m_booksFolder));
+            problems.insert(problems.end(), m_missing.begin(), m_missing.end());
+        }
+        if (!m_unwanted.isEmpty())
+            problems.push_back(
+                tr("Books that you have removed stay away: %1. To have them again, choose \"Re-scan "
+                   "library folder\" in the menu of \"Bibles\", open their files, or add their addresses.")
+                    .arg(m_unwanted.join(QStringLiteral("; "))));
+        if (!m_newer.empty()) {
+            problems.push_back(tr("Newer editions of books that you have in places of your own, which stay as they "
+                                  "are: %1. To read the newer ones, put their files in the place of yours and choose "
+                                  "\"Re-scan library folder\" in the menu of \"Bibles\".")
+                                   .arg(m_newer.size()));
+            problems.insert(problems.end(), m_newer.begin(), m_newer.end());
+        }
+    }
+
+    void renewOwnBooks()
+    {
+        for (const auto& [here, book] : m_toRenew) {
+            try {
+                const QStringList missingBefore = findMissingFiles(here);
+                _sBook now = here;
+                if (QString former; m_import.renew(here, book, m_part.numbers, former)) {
+                    noteMissingFiles(here, missingBefore);
+                    if (!former.isEmpty())
+                        m_formerStates[here.BOOKID] = QDir::toNativeSeparators(former);
+                } else {
+                    now = m_import.add(book, [&] { return m_progress.OnProgress(100, book.TITLE); });
+                    m_ownBooks.push_back(now);
+                    m_part.numbers[book.BOOKID] = now.BOOKID;
+                }
+                m_present.emplace_back(now, book);
+                if (findCome(now.BOOKID) == m_came.end()) // it may have been brought back before
+                    m_came.emplace_back(now.BOOKID, now.TITLE);
+            } catch (const std::exception& error) {
+                fail(here.TITLE, error);
+                m_stale.push_back(book.BOOKID);
+            }
+        }
+    }
+
+    void takeNames()
+    try {
+        for (const auto& [book, named] : m_import.takeNames(m_present)) {
+            QString told = tr("%1 (until now: %2)").arg(named.TITLE, book.TITLE);
+            if (const auto added = std::ranges::find(m_ownBooks, book.BOOKID, &_sBook::BOOKID);
+                added != m_ownBooks.end())
+                told = added->TITLE = named.TITLE;
+            if (const auto known = findCome(book.BOOKID); known != m_came.end()) {
+                known->second = told;
+            } else {
+                m_came.emplace_back(book.BOOKID, told);
+                --m_part.known;
+            }
+        }
+    } catch (const std::exception& error) {
+        m_part.problems.push_back(QString::fromUtf8(error.what()));
+    }
+
+    void renumberLinks()
+    {
+        const bool isRenumbered =
+            std::ranges::any_of(m_part.numbers, [](const auto& number) { return number.first != number.second; });
+        for (const _sBook& book : m_ownBooks) {
+            try {
+                if (isRenumbered)
+                    LMUserBook::RenumberLinks(book.LOCATION, m_part.numbers);
+                noteMissingFiles(book, {});
+            } catch (const std::exception& error) {
+                fail(book.TITLE, error);
+            }
+        }
+    }
+
+    void noteMissingFiles(const _sBook& book, const QStringList& known)
+    {
+        for (const QString& file : findMissingFiles(book))
+            if (!known.contains(file))
+                m_missingFiles.push_back(book.TITLE + QStringLiteral(": ") + file);
+    }
+
+    void tellMissingFiles()
+    {
+        if (m_missingFiles.empty())
+            return;
+        m_part.problems.push_back(tr("Pictures, sounds and other files to which your own books link, and which aren't "
+                                     "on this computer: %1. Copy them to it, and choose them anew: mark the link's "
+                                     "words and take \"Create Link to Media file\".")
+                                      .arg(m_missingFiles.size()));
+        m_part.problems.insert(m_part.problems.end(), m_missingFiles.begin(), m_missingFiles.end());
+    }
+
+    std::vector<std::pair<std::int32_t, QString>>::iterator findCome(std::int32_t number)
+    {
+        return std::ranges::find(m_came, number, &std::pair<std::int32_t, QString>::first);
+    }
+
+    CLibrary& m_old;
+    CLibrary& m_library;
+    BookImport m_import;
+    const QString m_booksFolder;
+    ILMProgressHandler& m_progress;
+    ImportPart& m_part;
+    std::vector<std::pair<std::int32_t, QString>> m_came; ///< titles, by the numbers here
+    std::vector<_sBook> m_ownBooks;                       ///< that came anew
+    using Pair = std::pair<_sBook, _sBook>;               ///< the book here, and there
+    std::vector<Pair> m_toRenew;
+    std::vector<Pair> m_present;
+    std::map<std::int32_t, QString> m_formerStates; ///< folders, by the numbers here
+    std::vector<std::int32_t> m_stale;              ///< by the numbers there
+    QStringList m_older;
+    std::vector<QString> m_missing;
+    QStringList m_unwanted;
+    std::vector<QString> m_newer;
+    std::vector<QString> m_missingFiles;
+};
+
 } // namespace
 
 QStringList findOwnBooks(const QString& folder)
@@ -128,175 +370,8 @@ ImportPart importLibrary(const QString& catalogue, CLibrary& library, const CLMB
                                 : openCatalogue(old, catalogue, folder.path(), paths);
     if (!problem.isEmpty())
         part.problems.push_back(problem);
-    if (!old.isOpen())
-        return part;
-
-    BookImport import(old, catalogue, library, factory, paths);
-    std::vector<BookPtr> books = old.GetBooks();
-    for (auto book = books.begin(); book != books.end(); ++book) // behind a newer edition, an older one would stay away
-        for (auto other = book + 1; other != books.end(); ++other)
-            if (isSameBook((*other)->BOOKID, (*book)->BOOKID) && (*other)->BOOKID < (*book)->BOOKID)
-                std::swap(*book, *other);
-    std::vector<_sBook> ownBooks;
-    std::vector<std::pair<_sBook, _sBook>> renewed, present; // the books here, and there
-    std::vector<std::pair<std::int32_t, QString>> came;      // by their numbers here
-    std::vector<QString> missing, newer;
-    QStringList unwanted, older;
-    const auto fail = [&part](const QString& title, const std::exception& error) {
-        part.problems.push_back(title + QStringLiteral(": ") + QString::fromUtf8(error.what()));
-    };
-    for (std::size_t i = 0; i < books.size(); ++i) {
-        const BookImport::GoesOn goesOn = [&] {
-            return progress.OnProgress(100.0F * float(i) / float(books.size()), books[i]->TITLE);
-        };
-        if (!goesOn()) {
-            part.problems.push_back(tr("You stopped the import. Start it again for the books that are left."));
-            break;
-        }
-        try {
-            if (const QString refusal = import.findRefusal(*books[i]); !refusal.isEmpty()) {
-                part.problems.push_back(books[i]->TITLE + QStringLiteral(": ") + refusal);
-                part.numbers[books[i]->BOOKID] = import.newNumber(*books[i]); // notes on it aren't on the one here
-                continue;
-            }
-            BookPtr same, earlier;
-            const auto find = [&] {
-                same = import.findSame(*books[i]);
-                earlier = same ? nullptr : import.findEarlierState(*books[i]);
-                return same || earlier;
-            };
-            const bool isBack = !find() && import.bringBack(*books[i]);
-            if (isBack) {
-                came.emplace_back(books[i]->BOOKID, library.FindBook(books[i]->BOOKID)->TITLE);
-                find();
-            }
-            if (earlier) {
-                part.numbers[books[i]->BOOKID] = earlier->BOOKID;
-                renewed.emplace_back(*earlier, *books[i]);
-                continue;
-            }
-            if (const BookPtr removed = same ? nullptr : import.findRemoved(*books[i])) {
-                const QString& place = books[i]->LOCATION;
-                const bool isAddress = place.contains(QStringLiteral("://"));
-                unwanted += isAddress ? QStringLiteral("%1 (%2)").arg(removed->TITLE, place) : removed->TITLE;
-                continue;
-            }
-            const _sBook here = same ? *same : import.add(*books[i], goesOn);
-            part.numbers[books[i]->BOOKID] = here.BOOKID;
-            const bool isOlder = same && same->BOOKID > books[i]->BOOKID && isSameBook(same->BOOKID, books[i]->BOOKID);
-            if (isOlder)
-                older += books[i]->TITLE;
-            else if (const QString file = same ? import.findNewer(*same, *books[i]) : QString(); !file.isEmpty())
-                newer.push_back(tr("%1: %2 (in your library: %3)").arg(same->TITLE, file, same->LOCATION));
-            else if (same)
-                part.known += !isBack;
-            else
-                came.emplace_back(here.BOOKID, here.TITLE);
-            present.emplace_back(here, *books[i]);
-            if (!same && here.CATEGORY == ebcUserBooks)
-                ownBooks.push_back(here);
-        } catch (const std::exception& error) {
-            if (import.isMissing(*books[i])) {
-                import.keepFolder(*books[i]);
-                missing.push_back(books[i]->TITLE + QStringLiteral(": ") + books[i]->LOCATION);
-            } else {
-                fail(books[i]->TITLE, error);
-            }
-        }
-    }
-    older.removeDuplicates(); // there may be several editions
-    for (const QString& title : older)
-        part.problems.push_back(tr("%1: you have a newer edition.").arg(title));
-    if (!missing.empty()) {
-        part.problems.push_back(tr("Books whose files are no longer there: %1. If you have the files elsewhere, copy "
-                                   "them into your books folder, %2, and choose \"Re-scan library folder\" in the menu "
-                                   "of \"Bibles\".")
-                                    .arg(QString::number(missing.size()), paths.GetBooksFolder()));
-        part.problems.insert(part.problems.end(), missing.begin(), missing.end());
-    }
-    if (!unwanted.isEmpty())
-        part.problems.push_back(
-            tr("Books that you have removed stay away: %1. To have them again, choose \"Re-scan "
-               "library folder\" in the menu of \"Bibles\", open their files, or add their addresses.")
-                .arg(unwanted.join(QStringLiteral("; "))));
-    if (!newer.empty()) {
-        part.problems.push_back(tr("Newer editions of books that you have in places of your own, which stay as they "
-                                   "are: %1. To read the newer ones, put their files in the place of yours and choose "
-                                   "\"Re-scan library folder\" in the menu of \"Bibles\".")
-                                    .arg(newer.size()));
-        part.problems.insert(part.problems.end(), newer.begin(), newer.end());
-    }
-    std::vector<std::int32_t> stale;
-    std::vector<QString> files;
-    const auto tellFiles = [&files](const _sBook& book, const QStringList& known) {
-        for (const QString& file : findMissingFiles(book))
-            if (!known.contains(file))
-                files.push_back(book.TITLE + QStringLiteral(": ") + file);
-    };
-    std::map<std::int32_t, QString> kept; // folders, by the numbers here
-    const auto findCome = [&came](std::int32_t number) {
-        return std::ranges::find(came, number, &std::pair<std::int32_t, QString>::first);
-    };
-    for (const auto& [here, book] : renewed) {
-        try {
-            const QStringList missingBefore = findMissingFiles(here);
-            _sBook now = here;
-            if (QString folder; import.renew(here, book, part.numbers, folder)) {
-                tellFiles(here, missingBefore);
-                if (!folder.isEmpty())
-                    kept[here.BOOKID] = QDir::toNativeSeparators(folder);
-            } else {
-                now = import.add(book, [&] { return progress.OnProgress(100, book.TITLE); });
-                ownBooks.push_back(now);
-                part.numbers[book.BOOKID] = now.BOOKID;
-            }
-            present.emplace_back(now, book);
-            if (findCome(now.BOOKID) == came.end()) // it may have been brought back before
-                came.emplace_back(now.BOOKID, now.TITLE);
-        } catch (const std::exception& error) {
-            fail(here.TITLE, error);
-            stale.push_back(book.BOOKID);
-        }
-    }
-    try {
-        for (const auto& [book, named] : import.takeNames(present)) {
-            QString told = tr("%1 (until now: %2)").arg(named.TITLE, book.TITLE);
-            if (const auto added = std::ranges::find(ownBooks, book.BOOKID, &_sBook::BOOKID); added != ownBooks.end())
-                told = added->TITLE = named.TITLE;
-            if (const auto known = findCome(book.BOOKID); known != came.end()) {
-                known->second = told;
-            } else {
-                came.emplace_back(book.BOOKID, told);
-                --part.known;
-            }
-        }
-    } catch (const std::exception& error) {
-        part.problems.push_back(QString::fromUtf8(error.what()));
-    }
-    for (const auto& [number, title] : came)
-        part.came.push_back(kept.contains(number) ? tr("%1 (as it was before: %2)").arg(title, kept[number]) : title);
-    const bool isRenumbered =
-        std::ranges::any_of(part.numbers, [](const auto& number) { return number.first != number.second; });
-    for (const _sBook& book : ownBooks) {
-        try {
-            if (isRenumbered)
-                LMUserBook::RenumberLinks(book.LOCATION, part.numbers);
-            tellFiles(book, {});
-        } catch (const std::exception& error) {
-            fail(book.TITLE, error);
-        }
-    }
-    if (!files.empty()) {
-        part.problems.push_back(tr("Pictures, sounds and other files to which your own books link, and which aren't on "
-                                   "this computer: %1. Copy them to it, and choose them anew: mark the link's words "
-                                   "and take \"Create Link to Media file\".")
-                                    .arg(files.size()));
-        part.problems.insert(part.problems.end(), files.begin(), files.end());
-    }
-    for (const QString& damage : import.damage())
-        part.problems.push_back(damage);
-    for (const std::int32_t number : stale) // notes on its new items would stand at those that are written here next
-        part.numbers.erase(number);
+    if (old.isOpen())
+        LibraryImport(old, catalogue, library, factory, paths, progress, part).run();
     return part;
 }
 
