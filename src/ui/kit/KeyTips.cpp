@@ -297,6 +297,61 @@ void KeyTips::leave()
     emit m_ribbon->left();
 }
 
+bool KeyTips::hearPress(QWidget& receiver, const QKeyEvent& key)
+{
+    m_pause.stop();
+    const bool isAtWord = m_isBehindBlank;
+    if (key.key() != Qt::Key_Alt) {
+        const quint64 last = std::exchange(m_lastKey, key.timestamp());
+        const bool isInList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget());
+        m_writesUntil = isActive() || isInList ? 0 : m_lastKey + slipTimeBehind(key, m_lastKey - last);
+        m_isBehindBlank = key.key() == Qt::Key_Space || (m_isBehindBlank && isModifier(key));
+    }
+    const bool isF10 = key.key() == Qt::Key_F10 && key.modifiers() == Qt::NoModifier;
+    if ((isF10 || key.key() == Qt::Key_Alt) && m_ribbon->isVisible() &&
+        qobject_cast<QMenu*>(QApplication::activePopupWidget())) { // out of it, and back to the beginning
+        closePopups();
+        m_altAlone = !isF10;
+        if (isF10 && !QApplication::activeModalWidget())
+            showTabs();
+        return true;
+    }
+    m_altAlone = key.key() == Qt::Key_Alt && m_isAltLast;
+    const QWidget* const popup = QApplication::activePopupWidget();
+    const QWidget* const window = receiver.window();
+    // A dialog that stays open has letters of its own behind Alt, but nothing behind F10.
+    const bool isBeside = isF10 && m_ribbon->isVisible() && window->parentWidget() == m_ribbon->window() &&
+                          !QApplication::activeModalWidget();
+    const bool isHere = (isAnswered(window) || isBeside) && (!popup || isOpened(popup));
+    if (!isHere || m_altAlone)
+        return false;
+    if (isF10) {
+        switchOver();
+        return true;
+    }
+    const bool isSign = !key.text().isEmpty() && key.text().front().isPrint(); // Enter is none
+    if (key.modifiers() == Qt::AltModifier && !isActive() && isSign) {
+        // Pressed together. No letter of it is meant for the text.
+        const auto act = [this, code = key.key(), letter = latinLetterOf(key)] {
+            showTabs();
+            press(code, letter);
+        };
+        // But for a capital, Alt may be hit in place of Shift.
+        const bool isCapital = isAtWord && takesText(receiver);
+        isCapital ? SlippedKeys::actUnlessWriting(act) : act();
+        return true;
+    }
+    return isActive() && key.key() != Qt::Key_Shift && press(key.key(), latinLetterOf(key)); // letters are capitals
+}
+
+void KeyTips::hearRelease(const QWidget& receiver, const QKeyEvent& key)
+{
+    if (key.key() != Qt::Key_Alt || !std::exchange(m_altAlone, false) || !isAnswered(receiver.window()))
+        return;
+    const bool isWriting = !isActive() && key.timestamp() < m_writesUntil;
+    isWriting ? m_pause.start() : switchOver();
+}
+
 bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
 {
     const bool isSentKey =
@@ -327,62 +382,11 @@ bool KeyTips::eventFilter(QObject* receiver, QEvent* event)
     if (isSentKey && !std::exchange(m_isFromWindow, false))
         return false;
     switch (event->type()) {
-    case QEvent::KeyPress: {
-        const auto* const key = static_cast<QKeyEvent*>(event);
-        m_pause.stop();
-        const bool isAtWord = m_isBehindBlank;
-        if (key->key() != Qt::Key_Alt) {
-            const quint64 last = std::exchange(m_lastKey, key->timestamp());
-            const bool isInList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget());
-            m_writesUntil = isActive() || isInList ? 0 : m_lastKey + slipTimeBehind(*key, m_lastKey - last);
-            m_isBehindBlank = key->key() == Qt::Key_Space || (m_isBehindBlank && isModifier(*key));
-        }
-        const bool isF10 = key->key() == Qt::Key_F10 && key->modifiers() == Qt::NoModifier;
-        if ((isF10 || key->key() == Qt::Key_Alt) && m_ribbon->isVisible() &&
-            qobject_cast<QMenu*>(QApplication::activePopupWidget())) { // out of it, and back to the beginning
-            closePopups();
-            m_altAlone = !isF10;
-            if (isF10 && !QApplication::activeModalWidget())
-                showTabs();
-            return true;
-        }
-        m_altAlone = key->key() == Qt::Key_Alt && m_isAltLast;
-        const QWidget* const popup = QApplication::activePopupWidget();
-        const QWidget* const window = static_cast<QWidget*>(receiver)->window();
-        // A dialog that stays open has letters of its own behind Alt, but nothing behind F10.
-        const bool isBeside = isF10 && m_ribbon->isVisible() && window->parentWidget() == m_ribbon->window() &&
-                              !QApplication::activeModalWidget();
-        const bool isHere = (isAnswered(window) || isBeside) && (!popup || isOpened(popup));
-        if (!isHere || m_altAlone)
-            return false;
-        if (isF10) {
-            switchOver();
-            return true;
-        }
-        const bool isSign = !key->text().isEmpty() && key->text().front().isPrint(); // Enter is none
-        if (key->modifiers() == Qt::AltModifier && !isActive() && isSign) {
-            // Pressed together. No letter of it is meant for the text.
-            const auto act = [this, code = key->key(), letter = latinLetterOf(*key)] {
-                showTabs();
-                press(code, letter);
-            };
-            // But for a capital, Alt may be hit in place of Shift.
-            const bool isCapital = isAtWord && takesText(static_cast<QWidget&>(*receiver));
-            isCapital ? SlippedKeys::actUnlessWriting(act) : act();
-            return true;
-        }
-        return isActive() && key->key() != Qt::Key_Shift &&
-               press(key->key(), latinLetterOf(*key)); // letters are capitals
-    }
-    case QEvent::KeyRelease: {
-        const auto* const key = static_cast<QKeyEvent*>(event);
-        if (key->key() != Qt::Key_Alt || !std::exchange(m_altAlone, false) ||
-            !isAnswered(static_cast<QWidget*>(receiver)->window()))
-            return false;
-        const bool isWriting = !isActive() && key->timestamp() < m_writesUntil;
-        isWriting ? m_pause.start() : switchOver();
+    case QEvent::KeyPress:
+        return hearPress(static_cast<QWidget&>(*receiver), static_cast<QKeyEvent&>(*event));
+    case QEvent::KeyRelease:
+        hearRelease(static_cast<QWidget&>(*receiver), static_cast<QKeyEvent&>(*event));
         return false;
-    }
     case QEvent::MouseButtonPress:
     case QEvent::WindowDeactivate:
         m_altAlone = false;

@@ -50,6 +50,9 @@ private:
     void switchOver();
     /// The keys go back to where they were.
     void leave();
+    /// Answers whether it goes no further.
+    bool hearPress(QWidget& receiver, const QKeyEvent& key);
+    void hearRelease(const QWidget& receiver, const QKeyEvent& key);
     bool press(int key, const QString& text);
     void add(QWidget* widget, QRect place, const QString& caption, std::function<void()> act);
 

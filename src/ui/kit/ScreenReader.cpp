@@ -523,6 +523,56 @@ bool isPassing(const QAccessibleEvent& event)
     return isMove || isOfRow || event.type() == QAccessible::Focus;
 }
 
+/// The keys have come there.
+void tellNewFocus(QAccessibleEvent& event, const Tell& tell)
+{
+    auto* const widget = qobject_cast<QWidget*>(event.object());
+    auto* const view = qobject_cast<QAbstractItemView*>(widget);
+    isMenuUnheard = isMenuUnheard && !qobject_cast<QMenu*>(widget);
+    heardWidget = QApplication::focusWidget();
+    const QAccessible::Id before = std::exchange(heardPage, 0);
+    if (view && (event.child() < 0 || isLongToTell(*view))) {
+        tellRow(*view, tell);
+        tellCheckOfRow(view, tell);
+        return followChanges(view, tell);
+    }
+    QAccessibleInterface* const inPage = findInPage(widget);
+    QAccessibleInterface* part = inPage ? inPage : event.accessibleInterface();
+    if (part && part->role() == QAccessible::WebDocument) {
+        if (auto* const page = part->parent() ? qobject_cast<QWidget*>(part->parent()->object()) : nullptr)
+            part = lm::getTextOfPage(*page);
+        heardPage = QAccessible::uniqueId(part);
+        if (heardPage == before) // the keys lead on in it
+            return tell(QAccessibleEvent(part, QAccessible::NameChanged));
+        if (QAccessibleTextInterface* const text = part->textInterface())
+            text->setCursorPosition(0); // where they have read to, the line is all the rest
+    }
+    tellFocus(part, tell);
+    tellChoice(widget, tell);
+    tellCheckOfRow(view, tell);
+    followChanges(widget, tell);
+}
+
+/// It opens or closes.
+void tellMenu(const QMenu& menu, QAccessibleEvent& event, const Tell& tell)
+{
+    forgetItems(menu);
+    if (event.type() == QAccessible::PopupMenuStart && !menu.activeAction()) {
+        const auto isChoice = [](const QAction* item) { return item->isEnabled() && !item->isSeparator(); };
+        const bool isForUse = std::ranges::any_of(menu.actions(), isChoice);
+        isMenuUnheard = true;
+        tell(std::move(event));
+        // The arrows say what it holds, but pass over what is grey.
+        return tellWords(isForUse ? QObject::tr("menu") : QObject::tr("menu, nothing can be chosen"), tell);
+    }
+    if (event.type() == QAccessible::PopupMenuEnd) {
+        if (std::exchange(isMenuUnheard, false))
+            tellWords(QObject::tr("menu closed"), tell);
+        tellItemAround(tell);
+    }
+    tell(std::move(event));
+}
+
 void hear(QAccessibleEvent* event)
 {
     if (isOpening() && isPassing(*event))
@@ -555,31 +605,8 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
     if (PassedPlaces::get().take(event, tell))
         return;
     switch (event.type()) {
-    case QAccessible::Focus: {
-        isMenuUnheard = isMenuUnheard && !qobject_cast<QMenu*>(widget);
-        heardWidget = QApplication::focusWidget();
-        const QAccessible::Id before = std::exchange(heardPage, 0);
-        if (view && (event.child() < 0 || isLongToTell(*view))) {
-            tellRow(*view, tell);
-            tellCheckOfRow(view, tell);
-            return followChanges(view, tell);
-        }
-        QAccessibleInterface* const inPage = findInPage(widget);
-        QAccessibleInterface* part = inPage ? inPage : event.accessibleInterface();
-        if (part && part->role() == QAccessible::WebDocument) {
-            if (auto* const page = part->parent() ? qobject_cast<QWidget*>(part->parent()->object()) : nullptr)
-                part = lm::getTextOfPage(*page);
-            heardPage = QAccessible::uniqueId(part);
-            if (heardPage == before) // the keys lead on in it
-                return tell(QAccessibleEvent(part, QAccessible::NameChanged));
-            if (QAccessibleTextInterface* const text = part->textInterface())
-                text->setCursorPosition(0); // where they have read to, the line is all the rest
-        }
-        tellFocus(part, tell);
-        tellChoice(widget, tell);
-        tellCheckOfRow(view, tell);
-        return followChanges(widget, tell);
-    }
+    case QAccessible::Focus:
+        return tellNewFocus(event, tell);
     case QAccessible::ValueChanged:
         if ((qobject_cast<QComboBox*>(widget) || qobject_cast<QScrollBar*>(widget)) && !widget->hasFocus())
             return; // tools follow the text
@@ -628,21 +655,8 @@ void lm::correctSpeech(QAccessibleEvent& event, const Tell& tell)
         return;
     case QAccessible::PopupMenuStart:
     case QAccessible::PopupMenuEnd:
-        if (const auto* const menu = qobject_cast<QMenu*>(widget)) {
-            forgetItems(*menu);
-            if (event.type() == QAccessible::PopupMenuStart && !menu->activeAction()) {
-                const auto isChoice = [](const QAction* item) { return item->isEnabled() && !item->isSeparator(); };
-                const bool isForUse = std::ranges::any_of(menu->actions(), isChoice);
-                isMenuUnheard = true;
-                tell(std::move(event));
-                // The arrows say what it holds, but pass over what is grey.
-                return tellWords(isForUse ? QObject::tr("menu") : QObject::tr("menu, nothing can be chosen"), tell);
-            }
-            if (event.type() == QAccessible::PopupMenuEnd && std::exchange(isMenuUnheard, false))
-                tellWords(QObject::tr("menu closed"), tell);
-            if (event.type() == QAccessible::PopupMenuEnd)
-                tellItemAround(tell);
-        }
+        if (const auto* const menu = qobject_cast<QMenu*>(widget))
+            return tellMenu(*menu, event, tell);
         break;
     default:
         break;
