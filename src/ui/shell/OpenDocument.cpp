@@ -511,12 +511,11 @@ CLMDocBase* OpenDocumentByType(_DocType type, const LMLibrary::BookPtr& noted)
     if (isNew && record->CATEGORY == ebcUserBooks && isElsewhere)
         lm::sayInStatusBar(*MainWindow::get(), MainWindow::tr("What you write here stands only in %1").arg(folder));
     const auto shown = isNew ? ParseBookLocationUrl(document->GetURL()) : nullptr;
-    if (const CLMLocationPtr last = shown ? findPlaceToReadOn(*shown) : nullptr) {
+    if (const CLMLocationPtr last = shown ? findPlaceToReadOn(*shown) : nullptr)
         document->OnSync(last, true);
-        const auto& [address, lines] = linesLeft()[record->BOOKID];
-        if (auto* const view = FindDocView<CLMLanternistView>(document)) // its Back doesn't lead to the title page
-            view->SetReadingPlace(address == document->GetURL() ? lines : std::string());
-    }
+    const auto& [address, lines] = linesLeft()[record->BOOKID];
+    if (auto* const view = shown ? FindDocView<CLMLanternistView>(document) : nullptr)
+        view->SetReadingPlace(address == document->GetURL() ? lines : std::string());
     return document;
 }
 

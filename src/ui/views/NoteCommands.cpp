@@ -100,7 +100,10 @@ void CLMBookDoc::GoOnInClosedText()
     CLMDocBase* const book = OpenBookById(closed.place->GetBookId());
     if (!book)
         return;
-    book->ShowLocation(closed.place);
+    // Else it has opened at the very letter.
+    if (const auto shown = ParseBookLocationUrl(book->GetURL());
+        !shown || shown->GetSection() != closed.place->GetSection())
+        book->ShowLocation(closed.place);
     if (closed.isNote)
         MainWindow::get()->commands().run(addNoteCommand);
 }
