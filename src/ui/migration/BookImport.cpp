@@ -146,8 +146,7 @@ BookImport::BookImport(CLibrary& old, const QString& catalogue, CLibrary& librar
 bool BookImport::bringBack(const _sBook& book) const
 {
     const BookPtr unwanted = findUnwanted(book);
-    if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID) ||
-        (unwanted && nameOf(*unwanted) != nameOf(book)))
+    if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID))
         return false;
     std::map<std::uint32_t, LMUserBook::CSummaryInfo> copies; // by what was written in them
     for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder()))
@@ -156,10 +155,17 @@ bool BookImport::bringBack(const _sBook& book) const
     if (copies.empty())
         return false;
     const LMUserBook::CSummaryInfo& latest = copies.rbegin()->second;
-    if (unwanted && hasSaid(latest.GetDatabasePath(), find(book.LOCATION)))
+    const _sBook here{0,
+                      book.BOOKID,
+                      0,
+                      latest.GetBookName(),
+                      latest.GetDatabasePath(),
+                      "",
+                      m_library.CategoryFolder(ebcUserBooks),
+                      ebcUserBooks};
+    if (unwanted && (!isOneWork(book, here) || hasSaid(here.LOCATION, find(book.LOCATION))))
         return false;
-    return m_library.AddBook({0, book.BOOKID, 0, latest.GetBookName(), latest.GetDatabasePath(), "",
-                              m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
+    return m_library.AddBook(here) != 0;
 }
 
 QString BookImport::findRefusal(_sBook book) const
@@ -347,12 +353,11 @@ BookPtr BookImport::findRemoved(_sBook book)
     const bool isOwn = book.CATEGORY == ebcUserBooks && !m_isAskedFor;
     for (const QString& folder : isOwn ? findOwnBooks(m_paths.GetBooksFolder()) : QStringList()) {
         const LMUserBook::CSummaryInfo header(folder);
-        const BookPtr removed =
-            header.GetOriginalNumber() == book.BOOKID ? m_library.FindUnwantedBook(header.GetBookId()) : nullptr;
-        if (!removed || removed->BOOKID != header.GetBookId() || nameOf(*removed) != nameOf(book))
+        const BookPtr removed = m_library.FindUnwantedBook(header.GetBookId());
+        if (!removed || removed->BOOKID != header.GetBookId())
             continue;
         removed->LOCATION = header.GetDatabasePath();
-        if (comparison(book, find(book.LOCATION))(*removed))
+        if (isOneWork(book, *removed) && hasSaid(removed->LOCATION, find(book.LOCATION)))
             return removed;
     }
     if (isTaken(book))

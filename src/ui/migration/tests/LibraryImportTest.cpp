@@ -1169,19 +1169,24 @@ private slots:
         QTest::addColumn<QString>("here"); // before it was removed
         QTest::addColumn<QString>("there");
         QTest::addColumn<QStringList>("texts");
+        QTest::addColumn<QString>("name");
         QTest::newRow("there") << ""
-                               << "Sunday, late" << QStringList{"Sunday, late"};
+                               << "Sunday, late" << QStringList{"Sunday, late"} << "Sermons";
         QTest::newRow("on both") << "Sunday noon"
-                                 << "Sunday, late" << QStringList{"Sunday noon", "Sunday, late"};
+                                 << "Sunday, late" << QStringList{"Sunday noon", "Sunday, late"} << "Sermons";
         QTest::newRow("here") << "Sunday noon"
-                              << "" << QStringList();
+                              << "" << QStringList() << "Sermons";
         QTest::newRow("nowhere") << ""
-                                 << "" << QStringList();
+                                 << "" << QStringList() << "Sermons";
+        QTest::newRow("there, and it had another name here") << ""
+                                                             << "Sunday, late" << QStringList{"Sunday, late"} << "Old";
+        QTest::newRow("nowhere, and it had another name here") << ""
+                                                               << "" << QStringList() << "Old";
     }
     void whatWasWrittenOnElsewhereBringsARemovedBookBack()
     {
         const QString folder = CLMAppPaths().GetBooksFolder() + "/own", laptop = path("disk/shared/books/own");
-        const LMUserBook::CSummaryInfo header = makeOwnBook(folder, "Sunday");
+        LMUserBook::CSummaryInfo header = makeOwnBook(folder, "Sunday");
         QVERIFY(QDir().mkpath(laptop));
         for (const char* const file : {"/KD4.udf", "/KD4.dsc"})
             QVERIFY(QFile::copy(folder + file, laptop + file));
@@ -1190,7 +1195,9 @@ private slots:
         for (const auto& [place, text] : {std::pair(folder, here), std::pair(laptop, there)})
             if (!text.isEmpty())
                 LMUserBook::CLMUserBookManager(place + "/KD4.udf").SetSectionData(1, text.toStdString());
-        m_library->DeleteBook(m_library->AddBook({0, header.GetBookId(), 0, "Sermons", header.GetDatabasePath(), "",
+        QFETCH(QString, name);
+        header.SetBookName(name);
+        m_library->DeleteBook(m_library->AddBook({0, header.GetBookId(), 0, name, header.GetDatabasePath(), "",
                                                   m_library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
         import();
         QStringList texts;
