@@ -3,6 +3,7 @@
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/Theme.h"
 #include "libraryui/ownbooks/UserBookTOCView.h"
 #include "locations/Versification.h"
@@ -98,7 +99,7 @@ BookWindow::BookWindow(CLMView* view, CLMUserBookTOCView* contents, QSplitter* r
         }
     });
 
-    m_view->SetOffer(*m_offeredPlace);
+    m_view->SetOffer(m_offeredPlace);
     auto* const page = new QWidget;
     auto* const layout = new QVBoxLayout(page);
     layout->setContentsMargins({});
@@ -133,6 +134,8 @@ void BookWindow::OfferPlace(const QString& place, const QString& reason)
     m_offerReason->setText(reason);
     m_offeredPlace->setText(tr("Go to %1").arg(place));
     m_offer->setVisible(!place.isEmpty());
+    if (m_notes) // there, Shift+Tab is for lists
+        m_notes->GetPage()->SetOffer(SlippedKeys::hasLostText() ? m_offeredPlace : nullptr);
     m_isOfferNew = !place.isEmpty();
 }
 

@@ -1,9 +1,11 @@
 #include "views/ContentsWindow.h"
 
 #include "kit/ProblemLine.h"
+#include "kit/SlippedKeys.h"
 #include "kit/Theme.h"
 #include "kit/Tree.h"
 #include "shell/MainWindow.h"
+#include "web/FirstKey.h"
 
 #include <QApplication>
 #include <QSplitter>
@@ -104,6 +106,12 @@ void ContentsWindow::watchBorder(QSplitter* panes)
 
 bool ContentsWindow::eventFilter(QObject* part, QEvent* event)
 {
+    if (part == m_contents && focusProxy() == part && SlippedKeys::hasLostText() && isWriting(*event)) {
+        event->accept();
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::InputMethod)
+            emit typedInVain();
+        return true;
+    }
     if (event->type() == QEvent::MouseButtonRelease && m_dragged)
         keepLengths(*std::exchange(m_dragged, nullptr));
     if (event->type() == QEvent::FontChange) // larger letters need more room

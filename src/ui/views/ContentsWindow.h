@@ -42,9 +42,13 @@ public:
     void SetNotesVisible(bool) override {}
     bool IsNotesVisible() const override { return false; }
 
+signals:
+    /// Behind a text that has closed, in contents that have come by the keys.
+    void typedInVain();
+
 protected:
     void resizeEvent(QResizeEvent* event) override;
-    bool eventFilter(QObject* border, QEvent* event) override;
+    bool eventFilter(QObject* part, QEvent* event) override;
 
     /// Stands above the text, where the window has no other place for it.
     ProblemLine* placeProblem() const { return m_placeProblem; }

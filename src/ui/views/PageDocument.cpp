@@ -55,6 +55,7 @@ PageDocument::PageDocument(QWidget* window, CLMHtmlView* page)
         MainWindow::get()->statusBar()->showMessage(address.isEmpty() ? QString() : DescribeLink(url));
     });
     if (auto* const contents = dynamic_cast<ContentsWindow*>(window)) {
+        connect(contents, &ContentsWindow::typedInVain, page, &CLMHtmlView::AnswerTypist);
         connect(page, &CLMHtmlView::typedInVain, this, [this, contents] {
             contents->TellOfPlace(SlippedKeys::hasLostText()
                                       ? CLMBookDoc::TellOfClosedText(this)

@@ -5,8 +5,10 @@
 #include "kit/DoubleClicks.h"
 #include "kit/PartNames.h"
 #include "kit/ScreenReader.h"
+#include "kit/SlippedKeys.h"
 #include "kit/SpokenText.h"
 #include "kit/TaskDialog.h"
+#include "kit/TextKeys.h"
 #include "kit/TypedAhead.h"
 #include "kit/WritersClicks.h"
 #include "locations/InternalUrl.h"
@@ -102,9 +104,10 @@ void awaitMenu(const CLMExternalImpl& view, const QKeyEvent& key)
 /// Whether nobody takes what is typed.
 bool isTypedInVain(const CLMHtmlView& view, QObject& canvas, const QKeyEvent& key)
 {
-    const bool isLetter = !key.text().isEmpty() && key.text().front().isLetterOrNumber();
+    const bool isLetter =
+        lm::typesLetter(key) && (lm::SlippedKeys::hasLostText() || key.text().front().isLetterOrNumber());
     const bool isOurs = view.GetURL().starts_with("lm:"); // pages of the web have keys of their own
-    if (!isLetter || !isOurs || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
+    if (!isLetter || !isOurs)
         return false;
     QInputMethodQueryEvent field(Qt::ImEnabled);
     QCoreApplication::sendEvent(&canvas, &field);
@@ -202,8 +205,11 @@ public:
             awaitMenu(view, key);
             awaitLink(view, key);
             zoom(key);
-            if (isTypedInVain(view, *object, key))
+            if (isTypedInVain(view, *object, key)) {
                 view.AnswerTypist();
+                if (lm::SlippedKeys::hasLostText()) // a blank would turn the page
+                    return true;
+            }
         }
         if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
             return false;

@@ -77,7 +77,7 @@ public:
     void PrintPreview(const QString& title = {}, const QString& source = {});
 
     /// While the button is in sight above the page, Shift+Tab leads to it. A text may have hundreds of links.
-    void SetOffer(QWidget& button) { m_offer = &button; }
+    void SetOffer(QWidget* button) { m_offer = button; }
     QWidget* GetOffer() const { return m_offer && m_offer->isVisible() ? m_offer : nullptr; }
 
     /// Tells readers who don't see the page where they are.

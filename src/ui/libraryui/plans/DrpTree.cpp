@@ -4,7 +4,6 @@
 #include "core/GlobalObjects.h"
 #include "core/Settings.h"
 #include "kit/NewDay.h"
-#include "kit/SlippedKeys.h"
 #include "kit/TaskDialog.h"
 #include "locations/DateLocation.h"
 #include "locations/LocationKinds.h"
@@ -324,8 +323,7 @@ void CLMDrpTree::keyPressEvent(QKeyEvent* event)
 {
     // A blank between words ticks nothing: they were meant for a text that the reader has just left.
     constexpr int pause = 2000;
-    const bool isAmongWords =
-        SlippedKeys::hasLostText() || (m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(pause));
+    const bool isAmongWords = m_sinceLetter.isValid() && !m_sinceLetter.hasExpired(pause);
     if (!event->text().isEmpty() && event->text().front().isLetter())
         m_sinceLetter.start();
     if (event->key() != Qt::Key_Space)

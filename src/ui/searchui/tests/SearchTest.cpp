@@ -7,6 +7,7 @@
 #include "books/user/UserBookStructure.h"
 #include "core/GlobalObjects.h"
 #include "kit/ProblemLine.h"
+#include "kit/SlippedKeys.h"
 #include "kit/TaskDialog.h"
 #include "kit/TypedAhead.h"
 #include "libraryui/LibMan.h"
@@ -306,6 +307,19 @@ private slots:
         const auto lines = GetActiveDocument()->GetMainView()->findChildren<QLabel*>();
         QVERIFY(
             std::ranges::any_of(lines, [](const QLabel* line) { return line->text().contains("can only be read"); }));
+    }
+
+    void whatIsTypedBehindAClosedTextLeadsToNoOtherHit()
+    {
+        SearchWord("grace", {webster});
+        CLMDocBase* const search = GetActiveDocument();
+        QTRY_COMPARE(current(search), "John 3:16");
+        SlippedKeys::loseText();
+        const auto asBefore = qScopeGuard(SlippedKeys::findText);
+        QTest::keyClicks(FindDocView<CLMSearchResultView>(search), "john 4");
+        QCOMPARE(current(search), "John 3:16");
+        const auto lines = search->GetMainView()->findChildren<QLabel*>();
+        QVERIFY(std::ranges::any_of(lines, [](const QLabel* line) { return line->text().contains("is gone"); }));
     }
 
     void aBookThatIsGoneCostsOnlyItsOwnHits()

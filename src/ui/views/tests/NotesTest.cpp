@@ -267,7 +267,9 @@ private slots:
         };
         QTRY_VERIFY(std::ranges::any_of(buttons, isWay));
         QTRY_COMPARE_WITH_TIMEOUT(noteText(*other), "Brother", patience);
-        (*std::ranges::find_if(buttons, isWay))->click();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
+        QCOMPARE(QApplication::focusWidget(), *std::ranges::find_if(buttons, isWay));
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Space);
         CLMBookDoc* const again = m_program->open(kingJames);
         QTRY_VERIFY(paneOf(*again) && paneOf(*again)->isAncestorOf(QApplication::focusWidget()));
         QCOMPARE(paneOf(*again)->GetLocation()->GetSection(), section);
