@@ -154,6 +154,9 @@ bool MainWindow::event(QEvent* event)
                         if (QWidget* const choice =
                                 pane->windowTitle() == tabs->tabText(tab) ? findChoice(*pane) : nullptr)
                             giveKeys(*choice);
+                    for (const auto& [document, dock] : m_viewDocks)
+                        if (dock->windowTitle() == tabs->tabText(tab) && isInSight(*dock))
+                            return m_documents.activate(document);
                 },
                 Qt::QueuedConnection);
     if (event->type() == QEvent::KeyPress) {
