@@ -973,6 +973,29 @@ private slots:
         }
     }
 
+    void whoClicksTheTabOfADockedWindowReadsThere()
+    {
+        Program program;
+        PassageDoc* const docked[] = {program.open(), program.open()};
+        PassageDoc* const document = program.open();
+        for (const int i : {0, 1}) {
+            docked[i]->SetTitle(QString::number(i));
+            program.dockView(docked[i], Qt::BottomDockWidgetArea);
+        }
+        const auto dockOf = [](PassageDoc* window) {
+            return static_cast<QDockWidget*>(window->GetMainView()->parentWidget());
+        };
+        program.tabifyDockWidget(dockOf(docked[0]), dockOf(docked[1]));
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        QTabBar* bar = nullptr;
+        QTRY_VERIFY(bar = program.findChild<QTabBar*>({}, Qt::FindDirectChildrenOnly));
+        for (const int tab : {0, 1, 1}) {
+            program.documents().activate(document);
+            QTest::mouseClick(bar, Qt::LeftButton, {}, bar->tabRect(tab).center());
+            QTRY_COMPARE(QApplication::focusWidget(), docked[bar->tabText(tab).toInt()]->page());
+        }
+    }
+
     void aClickOnItsTitleGivesAWindowTheKeys()
     {
         Program program;
