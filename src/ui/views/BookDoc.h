@@ -46,6 +46,8 @@ public:
     void GoToSection(std::int32_t key);
     /// The same for a word that a bookmark stands at.
     void GoToWord(std::int32_t section, std::int32_t word) { m_view->GoToWord(section, word); }
+    /// Whether the reader writes about the place that he sees here, or has only broken off.
+    virtual bool IsBeingWritten() const;
     /// For a reader who types over a text that can only be read.
     static QString FindWhereToWrite(CLMDocBase* reader);
     /// For one who types on behind a window that he has closed in the midst of writing. Another book offers him the way
@@ -59,8 +61,6 @@ protected:
     void AddToTitle(const QString& place);
     QString GetPaperTitle() const override;
     QString GetPaperSource() const override;
-    /// Whether the reader writes about the place that he sees here, or has only broken off.
-    virtual bool IsBeingWritten() const;
     /// In another window.
     virtual void OnVerseRead(const BCV& verse);
     /// Where the book opens.

@@ -232,7 +232,10 @@ bool goTo(const CLMBookReference& place)
     if (!GoToReference(place))
         return false;
     auto* const book = dynamic_cast<CLMBookDoc*>(GetActiveDocument());
-    if (book && window && book != window && !lm::isInSight(*window->GetMainView()))
+    // Of two books that are only read, side by side, the one here goes back by itself.
+    const auto* const text = dynamic_cast<const CLMBookDoc*>(window);
+    const bool isLeft = (text && text->IsBeingWritten()) || (window && !lm::isInSight(*window->GetMainView()));
+    if (book && isLeft && book != window)
         book->ComeFrom(window);
     return true;
 }
