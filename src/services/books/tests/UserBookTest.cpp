@@ -799,6 +799,13 @@ void UserBookTest::aDiskThatIsBackIsWrittenAgain()
     takeOut();
     QVERIFY(page(*book, CLMBookLocation(bookId, section)).contains("mine"));
     QVERIFY(page(*open(file), CLMBookLocation(bookId, section)).contains("mine"));
+
+    takeOut();
+    QVERIFY(QFile::rename(file, file + ".away") && QDir().mkdir(file)); // the system still shows its folder
+    QVERIFY(!page(*book, CLMBookLocation(bookId, section)).contains("mine"));
+    QCOMPARE(book->GetUserBookStructure()->GetItemsMark(), 0U); // its windows go on asking
+    QVERIFY(QDir().rmdir(file) && QFile::rename(file + ".away", file));
+    QVERIFY(page(*book, CLMBookLocation(bookId, section)).contains("mine"));
 }
 
 /// As most sticks are: the file that is open still lies on the one that was pulled out, and can be read there.

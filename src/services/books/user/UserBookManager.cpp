@@ -595,7 +595,11 @@ std::size_t CLMUserBookManager::ReadAtOnce(Work work) const
     if (!lock || m_isChanging)
         return 0;
     FollowOthers();
-    const auto patient = qScopeGuard([this] { m_database.set_busy_timeout(patience); });
+    // After its disk was pulled out, it may be closed.
+    const auto patient = qScopeGuard([this] {
+        if (m_database.is_open())
+            m_database.set_busy_timeout(patience);
+    });
     try {
         m_database.set_busy_timeout(0);
         return work(m_database.execute_int("pragma data_version"));
