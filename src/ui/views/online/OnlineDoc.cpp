@@ -21,6 +21,7 @@
 #include <QKeyEvent>
 #include <QPointer>
 #include <QTemporaryDir>
+#include <QTimer>
 
 using namespace lm;
 
@@ -140,6 +141,19 @@ CLMPdfDoc::CLMPdfDoc()
     // The window is a preview already, and no page that a letter could hold.
     for (const int command : {printPreviewCommand, sendDocumentCommand})
         AddCommand(command, {.run = [] {}, .isEnabled = [] { return false; }});
+
+    constexpr int pause = 500; // in milliseconds: it is written in pieces
+    auto* const written = new QTimer(this);
+    written->setSingleShot(true);
+    written->setInterval(pause);
+    connect(&m_file, &QFileSystemWatcher::fileChanged, written, qOverload<>(&QTimer::start));
+    connect(written, &QTimer::timeout, this, [this] {
+        const QString path = QUrl(QString::fromStdString(GetURL())).toLocalFile();
+        if (!QFileInfo(path).size())
+            return;
+        m_file.addPath(path); // another file may have taken its place
+        GetPage()->reload();
+    });
 }
 
 void CLMPdfDoc::OnOpenDocument(const QString& path)
@@ -170,6 +184,7 @@ void CLMPdfDoc::ShowFile(const QString& path)
 {
     ShowAddress(QUrl::fromLocalFile(path).toEncoded().toStdString());
     SetTitle(QFileInfo(path).completeBaseName());
+    m_file.addPath(path);
 }
 
 /// The viewer's page would be printed as it looks; the file itself comes out whole. One on the web is fetched for it.

@@ -2,6 +2,8 @@
 
 #include "views/PageDocument.h"
 
+#include <QFileSystemWatcher>
+
 namespace lm
 {
 class OnlineWindow;
@@ -36,7 +38,8 @@ private:
     lm::OnlineWindow* m_window;
 };
 
-/// A PDF file of the disk or the web, which the browser's own viewer shows. Back and forward turn its pages.
+/// A PDF file of the disk or the web, which the browser's own viewer shows. Back and forward turn its pages. What is
+/// printed over the file comes into sight.
 class CLMPdfDoc : public CLMSimpleOnlineDoc
 {
     Q_OBJECT
@@ -52,6 +55,8 @@ public:
 private:
     void ShowFile(const QString& path);
     void Print();
+
+    QFileSystemWatcher m_file;
 };
 
 /// A Bible on the web. The place of each verse that the other windows show is put into its address.
