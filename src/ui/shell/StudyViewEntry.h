@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 /// What a window shows, as study views store it. A kind that isn't named here takes a number of its own from 1000 on.
 enum _DocType : std::int32_t {
@@ -53,8 +54,10 @@ struct CLMStudyViewEntry {
     std::int32_t m_lSection = -1;  ///< its key in that one
     bool m_bInNotes = false;       ///< the reader was writing below its text
     bool m_bBegun = false;         ///< he hadn't ended what he was writing here
+    /// Of an own book's contents.
+    std::vector<std::int32_t> m_vecOpenBranches;
 
     LM_RECORD(m_strFileName, m_strURL, m_strDesc, m_eDocType, m_lBookId, m_cWorkSpaceInfo, m_bTOCVisible, m_nTOCWidth,
               m_bNotesVisible, m_nNotesHeight, m_bSyncable, m_bDocked, m_nDockId, m_strReadingPlace, m_bMissing,
-              m_nTOCHeight, m_bTOCAbove, m_strPrinting, m_lSection, m_bInNotes, m_bBegun)
+              m_nTOCHeight, m_bTOCAbove, m_strPrinting, m_lSection, m_bInNotes, m_bBegun, m_vecOpenBranches)
 };

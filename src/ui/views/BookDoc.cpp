@@ -223,8 +223,10 @@ std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
     if (entry) {
         entry->m_strURL = lm::lastingAddress(*GetBook(), FindPlaceLeft());
         entry->m_strPrinting = m_view->GetPrinting();
-        if (GetBook()->GetInformation()->GetCategory() == ebcUserBooks)
+        if (GetBook()->GetInformation()->GetCategory() == ebcUserBooks) {
             entry->m_strPrinting = findState(GetPathName());
+            entry->m_vecOpenBranches = m_window->contents()->GetOpenBranches();
+        }
         entry->m_lSection = m_view->GetSection();
         if (m_window->IsNoteBegun()) { // he may have scrolled on since
             entry->m_lSection = m_window->notes()->GetLocation()->GetSection();
@@ -238,6 +240,7 @@ std::optional<CLMStudyViewEntry> CLMBookDoc::CreateStudyViewEntry() const
 void CLMBookDoc::GoOnFrom(const CLMStudyViewEntry& entry)
 {
     m_begun = entry.m_bBegun ? m_view->GetSection() : 0;
+    m_window->contents()->OpenBranches(entry.m_vecOpenBranches);
 }
 
 std::optional<std::int32_t> CLMBookDoc::FindSection(const CLMLocation& location) const

@@ -90,17 +90,28 @@ void CLMUserBookTOCView::ShowChanges()
         return;
     const int position = verticalScrollBar()->value();
     const std::int32_t selected = currentItem() ? KeyOf(currentItem()) : 0;
-    std::unordered_set<std::int32_t> open;
+    const std::vector<std::int32_t> open = GetOpenBranches();
+    LoadBook(topLevelItem(0)->text(0), m_book);
+    OpenBranches(open);
+    SyncToSection(selected);
+    verticalScrollBar()->setValue(position);
+}
+
+std::vector<std::int32_t> CLMUserBookTOCView::GetOpenBranches()
+{
+    std::vector<std::int32_t> open;
     for (QTreeWidgetItemIterator i(this); *i; ++i)
         if ((*i)->isExpanded())
-            open.insert(KeyOf(*i));
+            open.push_back(KeyOf(*i));
+    return open;
+}
 
-    LoadBook(topLevelItem(0)->text(0), m_book);
+void CLMUserBookTOCView::OpenBranches(const std::vector<std::int32_t>& branches)
+{
+    const std::unordered_set<std::int32_t> open(branches.begin(), branches.end());
     for (QTreeWidgetItemIterator i(this); *i; ++i)
         if (open.contains(KeyOf(*i)))
             (*i)->setExpanded(true);
-    SyncToSection(selected);
-    verticalScrollBar()->setValue(position);
 }
 
 bool CLMUserBookTOCView::ShowOthersChanges()

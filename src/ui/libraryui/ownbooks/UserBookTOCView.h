@@ -20,6 +20,9 @@ public:
     void ShowChanges();
     /// The same if somebody else has changed them, who writes in the same file. Whether it was so.
     bool ShowOthersChanges();
+    /// By their keys.
+    std::vector<std::int32_t> GetOpenBranches();
+    void OpenBranches(const std::vector<std::int32_t>& branches);
 
     /// What can be done with the selected item; stays empty for other books.
     void FillMenu(QMenu& menu);
