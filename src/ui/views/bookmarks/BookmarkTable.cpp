@@ -172,6 +172,8 @@ void BookmarkTable::copyRows() const
         QStringList cells;
         for (int column = 0; column < model()->columnCount(); ++column)
             cells += row.siblingAtColumn(column).data().toString();
+        if (cellsOf(*this).isPreviewShown)
+            cells += QString::fromStdString(m_bookmarks.at(row.row()).GetText()).simplified();
         lines += cells.join(u'\t');
     }
     if (!lines.isEmpty())

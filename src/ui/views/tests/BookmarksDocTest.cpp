@@ -121,6 +121,7 @@ private slots:
         QCOMPARE(copied.size(), names.size());
         for (int row = 0; row < names.size(); ++row)
             QCOMPARE(copied[row].split(u'\t').value(BookmarkModel::nameColumn), names[row]);
+        QCOMPARE(copied[0].count(u'\t'), rows.columnCount()); // the words stand behind
         QVERIFY(store().DeleteCategory(sermons));
     }
 
