@@ -105,7 +105,9 @@ static bool isTool(const QWidget* part, const QWidget* widget)
 
 QWidget* focusOf(QWidget* part)
 {
-    if (QWidget* const last = part->focusWidget(); last && isInSight(*last) && !isTool(part, last))
+    QWidget* const last = part->focusWidget();
+    const bool isThere = last && (part->isVisible() ? isInSight(*last) : last->isVisibleTo(part)); // to come into sight
+    if (isThere && !isTool(part, last))
         return last;
     if (QWidget* const text = part->focusProxy(); text && isInSight(*text))
         return text;
