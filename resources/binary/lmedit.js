@@ -129,10 +129,13 @@ function unlink() {
     const link = isCollapsed && focusNode?.parentElement?.closest("a[href]");
     if (link)
         selection.selectAllChildren(link);
+    for (const chosen of editedText.querySelectorAll("a[href]"))
+        if (selection.containsNode(chosen, true))
+            plainReferences.add(chosen.textContent); // they stay plain text, also when he moves them
     document.execCommand("unlink");
     if (link)
         selection.collapse(focusNode, focusOffset);
-    for (const range of [changedWords, lastTyped]) // it stays plain text
+    for (const range of [changedWords, lastTyped])
         range.selectNodeContents(document);
 }
 
@@ -316,7 +319,7 @@ function followChange(event) {
 
 // Before the engine changes the text, each of them may do so in its place; those behind it have nothing to do then.
 for (const step of [noteErased, writeBelowBox, keepPicture, releaseReference, keepNextLine, stayInFirstLine, keepNextBlank,
-    countOn, writeBeforeNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, pasteClean, stayInThisText])
+    countOn, goBelowHeading, writeBeforeNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, pasteClean, stayInThisText])
     editedText.addEventListener("beforeinput", event => event.defaultPrevented || step(event));
 editedText.addEventListener("input", followChange);
 

@@ -147,18 +147,46 @@ function stayInFirstLine(event) {
         keepFirstLine();
 }
 
-/** Whoever reads a verse is no part of its number, which is small and raised. */
-function writeBeforeNumber(event) {
+/** Behind a heading, he goes on in the letters of the text below. */
+function goBelowHeading(event) {
+    const heading = event.inputType === "insertParagraph" && getParagraph(document.getSelection().focusNode);
+    if (!/^H\d$/.test(heading?.nodeName) || !heading.textContent.trim() || getSelectionRange() || !endsWithLine("forward"))
+        return;
+    event.preventDefault();
+    doStep(() => {
+        let like = heading.nextElementSibling;
+        while (like && !(/^(P|DIV)$/.test(like.nodeName) && canBeItem(like) && like.textContent.trim()))
+            like = like.nextElementSibling;
+        const line = like?.cloneNode() ?? document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
+        let words = line;
+        while ((like = like?.firstElementChild)?.matches("span, font")) {
+            words.append(like.cloneNode());
+            words = words.firstChild;
+        }
+        words.append(document.createElement("br"));
+        heading.after(line);
+        return [words, 0, words, 0];
+    });
+}
+
+/** The number of a verse, or its link, which begins at the caret. Whoever reads the verse is no part of it: it is small and raised. */
+function getNumberAtCaret() {
     const { focusNode, focusOffset, isCollapsed } = document.getSelection();
-    const number = focusNode?.parentElement?.closest("sup");
-    if (event.inputType !== "insertText" || !event.data || !isCollapsed || focusOffset > 0 || !/^\s*\d/.test(number?.textContent))
+    const number = isCollapsed && focusOffset === 0 && focusNode?.parentElement?.closest("sup");
+    return number && /^\s*\d/.test(number.textContent) ? number.closest("a") ?? number : null;
+}
+
+function writeBeforeNumber(event) {
+    const number = event.inputType === "insertText" && event.data && getNumberAtCaret();
+    if (!number)
         return;
     event.preventDefault();
     doStep(() => {
         const words = new Text(event.data);
-        (number.closest("a") ?? number).before(words);
+        number.before(words);
         return [words, words.length, words, words.length];
     });
+    joinNextStep();
 }
 
 /** As word processors do: to its beginning. The engine would go on in the midst of a word. */

@@ -15,9 +15,9 @@ function getLooks() {
     return chosen;
 }
 
-/** Those of a link are not what he has chosen for his next letters. */
+/** Those of a link, or of a verse's number, are not what he has chosen for his next letters. */
 function getChosenLooks() {
-    return document.getSelection().focusNode?.parentElement?.closest("a[href]") ? [] : getLooks();
+    return document.getSelection().focusNode?.parentElement?.closest("a[href], sup") ? [] : getLooks();
 }
 
 let forgottenLooks = []; // by what the engine does next

@@ -48,13 +48,14 @@ function linesToHtml(text) {
     const isCell = lines.length > 1 && element.closest("p, li, div, td, th")?.matches("td, th");
     const isWhole = lines.length > 1 && (isBlockSelected() || isInEmptiedHeading());
     const isItem = lines.length > 1 && around?.nodeName === "LI" && !areMany && !isWhole;
-    if (!areMany && !isForLines && !isItem && !isCell && !isWhole && !text.includes("\t") && findReferences(text).next().done)
+    const number = getNumberAtCaret();
+    if (!areMany && !isForLines && !isItem && !isCell && !isWhole && !number && !text.includes("\t") && findReferences(text).next().done)
         return "";
     const isLike = around && editedText.contains(around) && (isItem || around.nodeName === "P");
     const paragraph = isLike ? around.cloneNode()
         : document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
     paragraph.append("-");
-    addLooks(paragraph, element.closest("a[href]")?.parentNode ?? place); // they have links of their own
+    addLooks(paragraph, (number ?? element.closest("a[href]"))?.parentNode ?? place); // they have links of their own
     let words = paragraph;
     while (words.firstElementChild)
         words = words.firstElementChild;
@@ -351,7 +352,7 @@ function insertHtml(html, isPasted = false) {
     takeWordsOfCells(text);
     openLastLine(text);
     const paragraphs = [...text.children].filter(isBlock);
-    if (paragraphs.length > 0 && (isBlockSelected() || isInEmptiedHeading()))
+    if ((paragraphs.length > 0 || text.querySelector("br")) && (isBlockSelected() || isInEmptiedHeading()))
         clearBlock();
     setAside(paragraphs[0]?.nextSibling, node => node === paragraphs.at(-1), "div");
     let start = page.body;
@@ -383,18 +384,29 @@ function insertHtml(html, isPasted = false) {
 function insertPassage(html) {
     const hasLines = /<(br|p)\b/.test(html);
     const isInLine = hasLines && !getSelectionRange();
-    const getLine = () => getParagraph(document.getSelection().focusNode);
+    const selection = document.getSelection();
+    const getLine = () => getParagraph(selection.focusNode);
     const isInItem = getLine().closest("li") !== null;
-    const goToNextLine = isInItem ? "insertLineBreak" : "insertParagraph";
+    const beginLine = () => document.execCommand(isInItem ? "insertLineBreak" : "insertParagraph");
     if (isInLine && !endsWithLine("backward")) {
-        document.execCommand(goToNextLine);
+        beginLine();
+        joinNextStep();
+    }
+    const isBeforeWords = isInLine && !endsWithLine("forward");
+    const rest = document.createRange();
+    if (isBeforeWords) { // else its last line would become one with them
+        beginLine();
+        rest.setStart(selection.focusNode, selection.focusOffset);
+        selection.modify("move", "backward", "character");
         joinNextStep();
     }
     const look = getLine().getAttribute("style");
     insertHtml(html, true);
-    if (isInLine && !(isInItem && endsWithLine("forward"))) {
+    if (isBeforeWords) {
+        selection.collapse(rest.startContainer, rest.startOffset);
+    } else if (isInLine && !(isInItem && endsWithLine("forward"))) {
         joinNextStep();
-        document.execCommand(goToNextLine);
+        beginLine();
         look ? getLine().setAttribute("style", look) : getLine().removeAttribute("style"); // the verses may be set in
     }
 }

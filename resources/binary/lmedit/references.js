@@ -1,6 +1,7 @@
 // Verses that are written down become links to them.
 
 const linkedReferences = new Map(); // what they say, and how far behind them the reader was
+const plainReferences = new Set(); // their links he has taken off
 const longestReference = 100;
 let releasedReference = ""; // plain text while words are put before it
 const placesInLinks = new WeakMap(); // where the reader was in those that became plain text
@@ -167,7 +168,7 @@ function linkReferences(page) {
     all += getLineBeside(endContainer, endOffset, 1);
     for (const { start, end, url } of [...findReferences(all)].reverse()) {
         const { node, first } = texts.findLast(text => text.first <= start) ?? {};
-        if (!node || end > first + node.length)
+        if (!node || end > first + node.length || plainReferences.has(all.slice(start, end)))
             continue;
         const words = node.splitText(start - first);
         words.splitText(end - start);

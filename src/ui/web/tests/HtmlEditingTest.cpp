@@ -94,6 +94,7 @@ private slots:
     void undoingTakesWholeLines();
     void homeStaysInItsLine();
     void wordsPartedFromAHeadingStayPlain();
+    void writingGoesOnBelowAHeadingAsTheTextThere();
     void aClickBeforeThePageIsThereLeadsToItsPlace();
     void undoingTakesTheLastWords();
     void whatReplacesChosenWordsStandsInTheirPlace();
@@ -1700,7 +1701,14 @@ void HtmlEditingTest::namesStandBeforeTheNumberOfAVerse()
     QTest::keyClicks(m_view->focusProxy(), "Lisa: ");
     QTRY_COMPARE(html().replace("&nbsp;", " "), "<p>Lisa: <sup>1</sup>In the beginning</p>");
     m_editing->Execute("undo");
-    QTRY_VERIFY(!html().contains("Lisa: "));
+    QTRY_COMPARE(html(), "<p><sup>1</sup>In the beginning</p>");
+
+    QGuiApplication::clipboard()->setText("Tom, ");
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('sup').firstChild, 0)");
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+    QTRY_VERIFY(html().contains("Tom"));
+    QCOMPARE(evaluate(*m_view, "getPixels(getLeaves(getTextElement()).find(leaf => leaf.data?.includes('Tom')).parentElement)"),
+             evaluate(*m_view, "getPixels(getTextElement())"));
 }
 
 /// "Ps 23; 24:1" and "Gal 2,16.20" are two links, of which only the first one names the book.
@@ -1903,6 +1911,21 @@ void HtmlEditingTest::wordsPartedFromAHeadingStayPlain()
         QTest::keyClick(m_view->focusProxy(), key);
     QTRY_VERIFY(html().contains("x"));
     QCOMPARE(html().remove(QRegularExpression("</?span[^>]*>")), "<div><b>One</b></div><div>xtwo</div>");
+}
+
+void HtmlEditingTest::writingGoesOnBelowAHeadingAsTheTextThere()
+{
+    const QString heading = "<h1 style=\"font-size: 16pt;\">Hope</h1>";
+    const QString line = "<p style=\"margin: 0px;\"><span style=\"font-size: 11pt;\">%1</span></p>";
+    m_editing->ShowText(heading + line.arg("two"));
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(getTextElement().firstChild.firstChild, 4)");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_Return);
+    QTest::keyClicks(m_view->focusProxy(), "one");
+    QTRY_COMPARE(html(), heading + line.arg("one") + line.arg("two"));
+    m_editing->Execute("undo");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), heading + line.arg("two"));
 }
 
 void HtmlEditingTest::homeStaysInItsLine()

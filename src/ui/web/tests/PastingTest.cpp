@@ -520,6 +520,13 @@ void PastingTest::referencesBehindALinkLeadWhereTheySay()
                      "<div>And <a href=\"lm://x\">John 3:17</a>.</div>");
     QTest::keyClicks(m_view->focusProxy(), " Amen"); // in no link's colour
     QTRY_VERIFY2(html().endsWith("John 3:17</a>. Amen</div>"), qPrintable(html()));
+
+    // Whoever takes the link off and moves the words has none there either.
+    evaluate(*m_view, "document.getSelection().collapse([...document.querySelectorAll('a')].at(-1).firstChild, 3)");
+    m_editing->Execute("unlink");
+    evaluate(*m_view, "goToEnd()");
+    m_editing->Execute("paste");
+    QTRY_VERIFY2(html().endsWith("And John 3:17.</div>"), qPrintable(html()));
 }
 
 void PastingTest::wordsBehindALinkAreNoPartOfIt()
@@ -1039,6 +1046,21 @@ void PastingTest::aPassageHasItsLinesForItself()
         QVERIFY(settle());
     }
     QCOMPARE(html(), "<div>See</div>");
+
+    // In the midst of others, it stays one, and what stands around it what it was.
+    for (const auto& [text, result] :
+         {std::pair("<blockquote>Go on</blockquote>",
+                    "<blockquote>Go</blockquote><blockquote><b>Mark 4:1</b><br>And he</blockquote>"
+                    "<blockquote>now on</blockquote>"),
+          std::pair("<h2>Go on</h2>", "<h2>Go</h2><p><b>Mark 4:1</b><br>And he</p><h2>now on</h2>")}) {
+        m_editing->ShowText(text);
+        QVERIFY(settle());
+        evaluate(*m_view, "document.getSelection().collapse(getLeaves(getTextElement())[0], 2)");
+        m_editing->Execute("insertPassage", passage);
+        QVERIFY(settle());
+        type("now");
+        QCOMPARE(html(), result);
+    }
 
     // In the midst of a sentence, one step of Undo joins that again.
     m_editing->ShowText("<p>and if you go</p>");
