@@ -1707,7 +1707,8 @@ void HtmlEditingTest::namesStandBeforeTheNumberOfAVerse()
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('sup').firstChild, 0)");
     QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
     QTRY_VERIFY(html().contains("Tom"));
-    QCOMPARE(evaluate(*m_view, "getPixels(getLeaves(getTextElement()).find(leaf => leaf.data?.includes('Tom')).parentElement)"),
+    QCOMPARE(evaluate(*m_view,
+                      "getPixels(getLeaves(getTextElement()).find(leaf => leaf.data?.includes('Tom')).parentElement)"),
              evaluate(*m_view, "getPixels(getTextElement())"));
 }
 
