@@ -77,6 +77,10 @@ void CLMBookDoc::AddMoveCommands()
 
 void CLMBookDoc::ComeFrom(CLMDocBase* window)
 {
+    if (window == this) {
+        m_stepFromNote = m_view->GetStep();
+        return;
+    }
     m_origin = window;
     m_originStep = m_view->GetStep();
     RefreshCommands();

@@ -38,7 +38,7 @@ public:
     /// Where the reader is, and the beginning of that page.
     std::shared_ptr<CLMBookLocation> GetLocation() const;
     std::shared_ptr<CLMBookLocation> GetSectionLocation() const { return m_view->GetPageLocation(); }
-    /// A link or list in that window led the reader here. From this place Back leads to it.
+    /// A link or list in that window, or a note in this one, led the reader here. From this place Back leads to it.
     void ComeFrom(CLMDocBase* window);
     /// The same for a note about what he reads there: back to the text means that window.
     static void WriteNoteFrom(const CLMDocBase* window);

@@ -217,7 +217,7 @@ void CLMBookDoc::FollowNotes()
         // What another window shows, he sees while he goes on writing.
         if (m_view->GetSection() != section) {
             m_view->setFocus();
-            m_stepFromNote = m_view->GetStep();
+            ComeFrom(this);
         }
     });
     connect(notes->GetPage(), &CLMHtmlView::selectionSettled, this, &CLMBookDoc::RefreshCommands);

@@ -225,17 +225,20 @@ bool refuse(const QString& text, const CLMBookDoc* window)
                   text);
 }
 
-/// Back leads from there to the window that lies behind it now, such as an article.
+/// Back leads from there to the window that lies behind it now, such as an article, and to what he was writing.
 bool goTo(const CLMBookReference& place)
 {
     CLMDocBase* const window = GetActiveDocument();
+    const auto* const view = FindDocView<CLMLanternistView>(window);
+    const bool isInNote = view && view->IsReaderInNotes();
     if (!GoToReference(place))
         return false;
     auto* const book = dynamic_cast<CLMBookDoc*>(GetActiveDocument());
     // Of two books that are only read, side by side, the one here goes back by itself.
     const auto* const text = dynamic_cast<const CLMBookDoc*>(window);
-    const bool isLeft = (text && text->IsBeingWritten()) || (window && !lm::isInSight(*window->GetMainView()));
-    if (book && isLeft && book != window)
+    const bool isLeft =
+        window && book != window && ((text && text->IsBeingWritten()) || !lm::isInSight(*window->GetMainView()));
+    if (book && (isInNote || isLeft))
         book->ComeFrom(window);
     return true;
 }

@@ -837,6 +837,11 @@ private slots:
         QCOMPARE(bible->GetLocation()->GetSection(), section);
         QTest::keyClicks(QApplication::focusWidget(), " more");
         QTRY_VERIFY_WITH_TIMEOUT(noteText(*bible).contains("more"), patience);
+        QVERIFY(QuickFind("John 4:3")); // so is a place that one types
+        m_program->commands().run(lm::backCommand);
+        QCOMPARE(bible->GetLocation()->GetSection(), section);
+        QTest::keyClicks(QApplication::focusWidget(), " still");
+        QTRY_VERIFY_WITH_TIMEOUT(noteText(*bible).contains("still"), patience);
     }
 
     void closingKeepsTheLastWords()
