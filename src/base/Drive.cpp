@@ -59,18 +59,25 @@ static std::map<QString, QString> knownDrives()
     return drives;
 }
 
-/// Where it was mounted; empty while it is there.
+/// Where it was mounted, or the folder that was moved away on it; empty while that is there.
 static QString findDriveAway(const QString& path)
 {
     for (const auto& [folder, drive] : knownDrives())
         if ((path + u'/').startsWith(folder + u'/') && findDrive(folder).size() < drive.size())
-            return drive;
+            return findDrive(drive) == drive ? folder : drive;
     return {};
 }
 
 bool lm::isDriveAway(const QString& path)
 {
     return !findDriveAway(path).isEmpty();
+}
+
+std::uint64_t lm::diskOf(const char* path)
+{
+    struct stat facts {
+    };
+    return stat(path, &facts) == 0 ? facts.st_dev : 0;
 }
 
 QFuture<void> lm::askInThread(std::function<void()> question)

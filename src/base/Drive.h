@@ -3,6 +3,7 @@
 #include <QFuture>
 #include <QStringList>
 
+#include <cstdint>
 #include <functional>
 #include <system_error>
 
@@ -16,6 +17,10 @@ void followDrive(const QString& folder);
 
 /// Whether the path lies in such a folder whose drive isn't there now.
 bool isDriveAway(const QString& path);
+
+/// Another number whenever the file's disk was taken out and is back: what was open on it stays dead. 0 when there is
+/// no such file.
+std::uint64_t diskOf(const char* path);
 
 /// A drive may sleep for minutes, and whoever asks for something on it waits as long. So a thread does it, for which
 /// nobody waits.

@@ -1,6 +1,7 @@
 #include "base/Sqlite.h"
 
 #include "base/DatabasePlace.h"
+#include "base/Drive.h"
 
 #include <QFileInfo>
 
@@ -8,8 +9,6 @@
 
 #include <array>
 #include <cerrno>
-
-#include <sys/stat.h>
 
 namespace sqlite3x
 {
@@ -43,13 +42,10 @@ database_error::Reason reasonOf(sqlite3* database)
     }
 }
 
-/// As this mount of it is known.
 std::uint64_t diskOf(sqlite3* database)
 {
-    struct stat file {
-    };
     const char* const path = sqlite3_db_filename(database, "main");
-    return path && *path && stat(path, &file) == 0 ? file.st_dev : 0;
+    return path && *path ? lm::diskOf(path) : 0;
 }
 
 } // namespace

@@ -92,6 +92,7 @@ private slots:
         QVERIFY(!lm::isDriveAway(file));
         QVERIFY(QDir().rename(data, data + u'-'));
         QVERIFY_EXCEPTION_THROWN(lm::writeFile(file, "lost"), lm::FileError);
+        QVERIFY(lm::explainDriveAway(file).startsWith(data + QStringLiteral(" isn't there")));
         QVERIFY(lm::isDriveAway(file) && !lm::isDriveAway(data + QStringLiteral("-/answers/a")));
         QVERIFY(!QFile::exists(data));
         QVERIFY(QDir().rename(data + u'-', data));

@@ -1,5 +1,6 @@
 #include "books/BookCache.h"
 
+#include "base/Drive.h"
 #include "books/DefaultBooks.h"
 #include "books/user/UserBook.h"
 #include "library/Editions.h"
@@ -90,6 +91,7 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
         return book;
 
     const std::string printing = printingOf(path);
+    const std::uint64_t disk = lm::diskOf(path.c_str());
     CLMBookPtr book;
     try {
         // Outside the lock: unpacking a book takes a while, and books may ask for other books.
@@ -111,7 +113,7 @@ CLMBookPtr CLMBookCache::OpenBook(const CLMLibraryLocation& location, std::strin
             return first->book;
         if (isWrittenByUser(*book)) // nobody uses the copy any longer
             std::erase_if(m_books, [&](const Entry& entry) { return entry.id == information->GetBookId(); });
-        m_books.push_back({information->GetBookId(), path, printing, information->GetAbbreviation(), book});
+        m_books.push_back({information->GetBookId(), path, printing, disk, information->GetAbbreviation(), book});
     }
     m_opened(information->GetBookId(), path);
     return book;
@@ -184,9 +186,10 @@ bool CLMBookCache::IsReplaced(lm::BookId id) const
 {
     const std::string path = FindFile(m_findPath(id));
     const std::string printing = printingOf(path);
+    const std::uint64_t disk = lm::diskOf(path.c_str());
     const std::lock_guard lock(m_mutex);
     return std::ranges::any_of(m_books, [&](const Entry& entry) {
-        const bool isThere = entry.id == id && entry.path == path && entry.printing == printing &&
+        const bool isThere = entry.id == id && entry.path == path && entry.printing == printing && entry.disk == disk &&
                              entry.abbreviation == lm::BookLookup::current().translation(id, entry.abbreviation);
         return (entry.id == id || entry.path == path) && !isThere;
     });
@@ -211,7 +214,8 @@ std::vector<lm::BookId> CLMBookCache::FindReplaced()
             present = printingOf(path);
         }
         const bool isSettled = present == former.present;
-        if (present.empty() || present == former.printing || (isSettled && former.isTried))
+        const bool isSame = present == former.printing && lm::diskOf(path.c_str()) == former.disk;
+        if (present.empty() || isSame || (isSettled && former.isTried))
             continue;
         {
             const std::lock_guard lock(m_mutex);

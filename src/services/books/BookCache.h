@@ -60,6 +60,7 @@ private:
         lm::BookId id;
         std::string path;
         std::string printing;
+        std::uint64_t disk; ///< see lm::diskOf()
         std::string abbreviation;
         CLMBookPtr book;
         std::string present = {}; ///< the file's printing when FindReplaced() saw another one there

@@ -335,8 +335,11 @@ _sBook CLMVolinstall::InstallFile(const QString& file)
         return InstallLMBook(file);
     if (endsWith(file, ".pdf"))
         return EnterPdf(file);
-    if (!m_factory.HasKind(file))
-        throw lm::FileError(file, QStringLiteral("this is no book"));
+    if (!m_factory.HasKind(file)) // browsers number files of one name
+        throw lm::FileError(file, endsWith(file, ".udf")
+                                      ? QStringLiteral("a book that somebody wrote is called \"KD4.udf\". Give it that "
+                                                       "name in a folder of its own, and try again")
+                                      : QStringLiteral("this is no book"));
     const _sBook book = ReadBook(file);
     LeaveRemoved(book);
     return Enter(book);

@@ -1,5 +1,6 @@
 #include "shell/OpenDocument.h"
 
+#include "base/Drive.h"
 #include "books/BookCache.h"
 #include "books/DefaultBooks.h"
 #include "books/parallel/ParallelBook.h"
@@ -67,6 +68,11 @@ LMLibrary::BookPtr findMoved(const LMLibrary::BookPtr& record)
     if (loss.isEmpty())
         return record;
     const QString title = record->TITLE;
+    if (lm::isDriveAway(record->LOCATION)) {
+        ShowMessageTaskDialog(window, lm::explainDriveAway(record->LOCATION),
+                              MainWindow::tr("\"%1\" isn't where it was").arg(title), OkButton, lm::TaskIcon::warning);
+        return nullptr;
+    }
     if (ShowMessageTaskDialog(window,
                               loss + MainWindow::tr(" If the book lies on a disc or drive that isn't there, connect "
                                                     "that first. If its file was renamed or moved within your books "

@@ -5,6 +5,10 @@
 
 #include <QtTest>
 
+#include <fcntl.h>
+#include <sys/mount.h>
+#include <unistd.h>
+
 #include <latch>
 #include <set>
 #include <thread>
@@ -253,6 +257,34 @@ private slots:
         QVERIFY(write("7-new.zid", 11));
         QCOMPARE(look(), Books());
         QCOMPARE(look(), Books{lm::BookId(7)});
+    }
+
+    /// What is open on it can't be read any longer.
+    void aBookWhoseDiskIsBackIsOpenedAnew()
+    {
+        const QTemporaryDir folder;
+        const QString before = QDir::currentPath();
+        QVERIFY(QDir::setCurrent(folder.path()) && QDir().mkdir("7-disk"));
+        const auto goBack = qScopeGuard([&] { QDir::setCurrent(before); });
+        const char* const disk = "7-disk";
+        const std::string path = m_paths[7] = "7-disk/book.zid";
+        const auto connect = [&] {
+            QFile file(QString::fromStdString(path));
+            return mount("none", disk, "tmpfs", 0, "size=1m") == 0 && file.open(QIODevice::WriteOnly) &&
+                   file.setFileTime(QDateTime::fromSecsSinceEpoch(1), QFileDevice::FileModificationTime);
+        };
+        if (!connect())
+            QSKIP("only root has a small disk made");
+        const auto remove = qScopeGuard([&] { umount2(disk, MNT_DETACH); });
+        QVERIFY(m_cache->GetBook(lm::BookId(7)));
+        const int held = ::open(path.c_str(), O_RDONLY); // as by the book
+        const auto close = qScopeGuard([&] { ::close(held); });
+        QCOMPARE(umount2(disk, MNT_DETACH), 0);
+        QVERIFY(m_cache->FindReplaced().empty());
+        QVERIFY(connect());
+        m_cache->FindReplaced();
+        QCOMPARE(m_cache->FindReplaced(), std::vector{lm::BookId(7)});
+        QVERIFY(m_cache->IsReplaced(lm::BookId(7)));
     }
 
     void aBookThatTheLibraryLacksIsNull()
