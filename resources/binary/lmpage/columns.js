@@ -46,9 +46,12 @@ function getSelectedTexts(range) {
     const isInCell = node => (node.parentElement ?? document.body).closest(columnCells);
     if (!texts.length || !isInCell(range.startContainer) || !isInCell(range.endContainer))
         return texts;
-    // In the gap between two verses, it begins behind the last word of the upper one.
-    const [first, last] = [touched[0].column, texts.at(-1).column].sort((a, b) => a - b);
-    const meant = texts.filter(({ column }) => first <= column && column <= last);
+    const [start, end] = [touched[0], texts.at(-1)];
+    const [first, last] = [start.column, end.column].sort((a, b) => a - b);
+    // In the gap between two verses, it begins behind the last word of the upper one, whose row isn't meant.
+    const isInGap = start.row < end.row && start !== texts[0] && start.cell.textContent.trim();
+    const meant = texts.filter(({ column, row }) =>
+        first <= column && column <= last && !(isInGap && row === start.row));
     // Of the column beside, a selection may have touched the number of a verse.
     const columns = new Set(meant.filter(({ text }) => hasWords(text)).map(({ column }) => column));
     return columns.size ? meant.filter(({ column }) => columns.has(column)) : meant;

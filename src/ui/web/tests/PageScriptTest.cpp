@@ -390,12 +390,13 @@ void PageScriptTest::selectionEndsInItsColumn()
         drag(start, {end, start.y()});
         QTRY_COMPARE(evaluate(*m_view, "getSelection().toString()").toString(), selected);
     }
-    // From the gap above a row, where the words of the upper one end
-    const QString fromGap = "cells = document.querySelectorAll('td:nth-child(%1)');"
-                            "getSelection().setBaseAndExtent(cells[1].lastChild, 5, cells[2].lastChild, 5); "
+    // From the gap above the second row, where the words of the first one end
+    const QString fromGap = "cells = document.querySelectorAll('td');"
+                            "getSelection().setBaseAndExtent(cells[%1].lastChild, 5, cells[%2].lastChild, 5);"
                             "getRangeText(getSelectionRange())";
-    QCOMPARE(evaluate(*m_view, fromGap.arg(1)).toString(), "And God said");
-    QCOMPARE(evaluate(*m_view, fromGap.arg(2)).toString(), "Y dijo Dios");
+    QCOMPARE(evaluate(*m_view, fromGap.arg(2).arg(4)).toString(), "And God said");
+    QCOMPARE(evaluate(*m_view, fromGap.arg(3).arg(5)).toString(), "Y dijo Dios");
+    QCOMPARE(evaluate(*m_view, fromGap.arg(2).arg(5)).toString(), "KJV: And God said RV: Y dijo Dios");
 }
 
 void PageScriptTest::booksSideBySideAreHeardWithTheirNames()
