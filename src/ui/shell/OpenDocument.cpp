@@ -280,6 +280,13 @@ std::map<lm::BookId, std::pair<std::string, std::string>>& linesLeft()
     return lines;
 }
 
+/// The book that he has closed last, maybe by mistake, until he reads elsewhere.
+std::optional<lm::BookId>& justClosed()
+{
+    static std::optional<lm::BookId> book;
+    return book;
+}
+
 /// Where he left the book, if nothing has led it to a place, or to no other than the day of which he was writing.
 CLMLocationPtr findPlaceToReadOn(const CLMBookLocation& shown)
 {
@@ -288,6 +295,8 @@ CLMLocationPtr findPlaceToReadOn(const CLMBookLocation& shown)
         last && shown.GetSection() ? LM::services().m_bookCache->GetBook(shown.GetBookId()) : nullptr;
     if (!book)
         return shown.GetSection() == 0 ? last : nullptr;
+    if (justClosed() == shown.GetBookId() && book->GetInformation()->GetSyncType() != SyncType::Date)
+        return last;
     const std::int32_t section = dynamic_cast<const CLMBookLocation&>(*last).GetSection();
     const auto ofDay = book->GetStructure()->GetChildKeys(shown.GetSection());
     return std::ranges::find(ofDay, section, &CLMBookStructure::Child::key) == ofDay.end() ? nullptr : last;
@@ -530,6 +539,10 @@ void KeepLinesLeft(const CLMDocBase* document)
     const auto* const view = FindDocView<CLMLanternistView>(document);
     if (const std::optional<lm::BookId> book = view ? document->GetBookId() : std::nullopt)
         linesLeft()[*book] = {document->GetURL(), view->GetReadingPlace()};
+    justClosed() = document->GetBookId();
+    const LMUI::CEventsManager* const events = LM::services().m_events.get();
+    QObject::connect(
+        events, &LMUI::CEventsManager::verseRead, events, [] { justClosed().reset(); }, Qt::SingleShotConnection);
 }
 
 CLMDocBase* OpenBookById(lm::BookId book, bool activate)
@@ -574,6 +587,7 @@ bool GoToPlace(const std::shared_ptr<CLMBookLocation>& place, CLMDocBase* source
         return false;
     }
     const lm::BookId book = window->GetBookId().value_or(lm::BookId());
+    justClosed().reset();
     services.m_history->AddEvent({.m_lType = typeOf(*place),
                                   .m_location = place->GetSection() < 0
                                                     ? std::make_shared<CLMBookLocation>(book, place->GetReference())

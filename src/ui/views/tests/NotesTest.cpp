@@ -844,6 +844,16 @@ private slots:
         QTRY_VERIFY_WITH_TIMEOUT(noteText(*bible).contains("still"), patience);
     }
 
+    void whoClosesABibleByMistakeIsBackAtItsVerse()
+    {
+        write(*openAt("John 3:14"), "It stays there");
+        CLMDocBase* const other = OpenBookById(webster);
+        QVERIFY(QuickFind("John 3:16"));
+        const QString title = other->GetTitle();
+        QVERIFY(m_program->documents().close(other));
+        QCOMPARE(OpenBookById(webster)->GetTitle(), title);
+    }
+
     void closingKeepsTheLastWords()
     {
         CLMBookDoc* const bible = openAt("John 3:16");
