@@ -214,6 +214,7 @@ function showEditorText(html, pictures, formers = [], takenBack = [], isByOthers
     editedText.innerHTML = html.replace(/<meta\b/gi, "<wbr")
         .replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
     forgetSizes(); // that lists have left there in earlier versions
+    sizeNumbers(); // a note's letters may have another size by now
     // What follows a list or heading has the distances of the other lines.
     const line = editedText.querySelector(":scope > :is(p, div)")?.nodeName ?? "div";
     document.execCommand("defaultParagraphSeparator", false, line);
@@ -308,6 +309,8 @@ function followChange(event) {
         return;
     noteChange({ historyUndo: "undo", historyRedo: "redo" }[event.inputType] ?? "");
     mendChange(event);
+    if (event.inputType !== "insertText")
+        sizeNumbers();
     if (isHistory || event.inputType.startsWith("insertFrom")) {
         showCaret();
         OnBodySelect(); // the engine tells of a new place only where the caret has another text
@@ -319,7 +322,7 @@ function followChange(event) {
 
 // Before the engine changes the text, each of them may do so in its place; those behind it have nothing to do then.
 for (const step of [noteErased, writeBelowBox, keepPicture, releaseReference, keepNextLine, stayInFirstLine, keepNextBlank,
-    countOn, goBelowHeading, writeBeforeNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, pasteClean, stayInThisText])
+    countOn, goBelowHeading, writeBeforeNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, goOnBehindAccent, pasteClean, stayInThisText])
     editedText.addEventListener("beforeinput", event => event.defaultPrevented || step(event));
 editedText.addEventListener("input", followChange);
 

@@ -245,6 +245,20 @@ function changeLists(name) {
     return true;
 }
 
+/** They are as large as the words behind them, whose size lies within the item. */
+function sizeNumbers() {
+    for (const item of editedText.querySelectorAll("li")) {
+        const words = getLeaves(item).find(({ data }) => data?.trim());
+        const letters = words?.parentElement.closest("font[size], [style*=font-size]");
+        const size = item.contains(letters) ? +(getPixels(letters) / getPixels(item)).toFixed(2) : 1;
+        if (size === (parseFloat(item.style.getPropertyValue("--number")) || 1))
+            continue;
+        item.style.setProperty("--number", size === 1 ? "" : `${size}em`);
+        if (!item.style.length)
+            item.removeAttribute("style");
+    }
+}
+
 let dividedLists = [];
 
 /** Who leaves a numbered list for a line in its midst goes on counting below. */

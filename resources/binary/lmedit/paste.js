@@ -407,6 +407,11 @@ function insertPassage(html) {
     } else if (isInLine && !(isInItem && endsWithLine("forward"))) {
         joinNextStep();
         beginLine();
+        const kind = document.queryCommandValue("defaultParagraphSeparator");
+        if (/^(P|DIV)$/.test(getLine().nodeName) && getLine().localName !== kind) { // with the distances of the others
+            joinNextStep();
+            document.execCommand("formatBlock", false, kind);
+        }
         look ? getLine().setAttribute("style", look) : getLine().removeAttribute("style"); // the verses may be set in
     }
 }

@@ -127,6 +127,15 @@ function beginStep(event) {
     restoreLooks(chosen);
 }
 
+/** A letter made with two keys, such as "é". The engine would end a step behind it. */
+function goOnBehindAccent(event) {
+    if (event.inputType !== "insertText" || event.data === lastKey?.key)
+        return;
+    event.preventDefault();
+    document.execCommand("insertText", false, event.data);
+    showCaret();
+}
+
 // ---- Steps of our own. The engine undoes only what it has done itself, such as putting in a picture.
 
 const stepSigns = document.createElement("span"); // those pictures, as long as their steps are done

@@ -14,6 +14,7 @@ private slots:
     void whoComesBackMakesAListOfTheLastLine();
     void linesBelowAListAreLikeTheOthers();
     void markedRowsAreEmptiedAndThenGo();
+    void numbersAreAsLargeAsTheirWords();
     void whatIsDraggedMoves_data();
     void whatIsDraggedMoves();
     void whatIsMarkedStaysWhereOtherWordsAreDropped();
@@ -183,6 +184,16 @@ void ListsTest::markedRowsAreEmptiedAndThenGo()
     change("undo");
     change("undo");
     QCOMPARE(html(), rows.arg(full));
+}
+
+void ListsTest::numbersAreAsLargeAsTheirWords()
+{
+    show("<ol><li>[one]</li></ol>");
+    m_editing->Execute("fontSize", "6");
+    QVERIFY(settle());
+    QCOMPARE(evaluate(*m_view, "getComputedStyle(document.querySelector('li'), '::marker').fontSize"), "32px");
+    m_editing->Execute("undo");
+    QCOMPARE(html(), "<ol><li>one</li></ol>");
 }
 
 void ListsTest::whatIsDraggedMoves_data()

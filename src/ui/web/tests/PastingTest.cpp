@@ -1032,7 +1032,16 @@ void PastingTest::aPassageHasItsLinesForItself()
     m_editing->Execute("insertPassage", "<p style=\"text-indent: 16px\">And</p><p style=\"text-indent: 16px\">he</p>");
     QVERIFY(settle());
     type("on");
-    QVERIFY2(html().endsWith(">he</p><p>on</p></div>"), qPrintable(html()));
+    QVERIFY2(html().endsWith(">he</p><div>on</div></div>"), qPrintable(html()));
+
+    // What he writes behind it has the distances of his other lines.
+    m_editing->ShowText("<p>See</p>");
+    QVERIFY(settle());
+    evaluate(*m_view, "goToEnd()");
+    m_editing->Execute("insertPassage", passage);
+    QVERIFY(settle());
+    type("on");
+    QCOMPARE(html(), "<p>See</p><p><b>Mark 4:1</b><br>And he</p><p>on</p>");
 
     // Each is one step of Undo.
     m_editing->ShowText("<div>See</div>");
