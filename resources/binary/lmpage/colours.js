@@ -61,6 +61,12 @@ function getRuleForDark(element, usual, paper) {
     return rule;
 }
 
+/** The words of Jesus have one on each paper. */
+function isOfPage(colour, usual) {
+    const jesus = getComputedStyle(document.documentElement).getPropertyValue("--jesus").trim().slice(1);
+    return colour === usual || parseColour(colour).every((part, i) => part === parseInt(jesus.substr(2 * i, 2), 16));
+}
+
 /** Letters that the reader chose on a dark page may be too pale here, and a marker too dark for what stands on it. */
 function getRuleForLight(element, usual, paper) {
     const leastContrast = 3.5; // pure red has more on white
@@ -68,7 +74,7 @@ function getRuleForLight(element, usual, paper) {
     const isWhite = colour => Math.min(...colour) > 230; // on a dark page, the letters around it look like that
     const getText = place => {
         const { color } = getComputedStyle(place);
-        return color === usual ? [0, 0, 0] : parseColour(color).slice(0, 3);
+        return isOfPage(color, usual) ? [0, 0, 0] : parseColour(color).slice(0, 3);
     };
     const text = getText(element);
     const marked = element.closest(grounded);

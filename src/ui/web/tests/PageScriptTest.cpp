@@ -98,6 +98,7 @@ private slots:
     void selectionEndsInItsLine();
     void whatASearchFoundIsInSight();
     void whatASearchFoundStandsOutOnDarkPages();
+    void theWordsOfJesusArePrintedInTheirColour();
     void articlesKeepTheirFirstLine();
     void theFirstLineStays_data();
     void theFirstLineStays();
@@ -556,6 +557,18 @@ void PageScriptTest::whatASearchFoundStandsOutOnDarkPages()
         "document.documentElement.style.setProperty('--' + name, value);"
         "AdjustDocumentColors(); getComputedStyle(document.querySelector('font')).backgroundColor";
     QCOMPARE(evaluate(*m_view, dark).toString(), "rgb(147, 171, 185)");
+}
+
+/// Whatever a dark page makes of it.
+void PageScriptTest::theWordsOfJesusArePrintedInTheirColour()
+{
+    const QByteArray text = "<p>He saith, <span style='font-size:12pt; color:rgb(255,0,0)'>Come <b>and see</b></span>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    const QString pale = "document.documentElement.style.setProperty('--jesus', '#D9A09A'); AdjustDocumentColors();"
+                         "getComputedStyle(document.querySelector('b')).color";
+    QCOMPARE(evaluate(*m_view, pale).toString(), "rgb(217, 160, 154)");
+    const QString changed = "[...ownColours.cssRules].flatMap(rule => [...rule.cssRules]).length";
+    QCOMPARE(evaluate(*m_view, changed).toInt(), 0);
 }
 
 void PageScriptTest::articlesKeepTheirFirstLine()
