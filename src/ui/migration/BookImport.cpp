@@ -146,7 +146,8 @@ BookImport::BookImport(CLibrary& old, const QString& catalogue, CLibrary& librar
 bool BookImport::bringBack(const _sBook& book) const
 {
     const BookPtr unwanted = findUnwanted(book);
-    if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID))
+    if (book.CATEGORY != ebcUserBooks || m_library.FindEdition(book.BOOKID) ||
+        (unwanted && nameOf(*unwanted) != nameOf(book)))
         return false;
     std::map<std::uint32_t, LMUserBook::CSummaryInfo> copies; // by what was written in them
     for (const QString& folder : findOwnBooks(m_paths.GetBooksFolder()))
@@ -155,17 +156,10 @@ bool BookImport::bringBack(const _sBook& book) const
     if (copies.empty())
         return false;
     const LMUserBook::CSummaryInfo& latest = copies.rbegin()->second;
-    const _sBook here{0,
-                      book.BOOKID,
-                      0,
-                      latest.GetBookName(),
-                      latest.GetDatabasePath(),
-                      "",
-                      m_library.CategoryFolder(ebcUserBooks),
-                      ebcUserBooks};
-    if (unwanted && (!isOneWork(book, here) || hasSaid(here.LOCATION, find(book.LOCATION))))
+    if (unwanted && hasSaid(latest.GetDatabasePath(), find(book.LOCATION)))
         return false;
-    return m_library.AddBook(here) != 0;
+    return m_library.AddBook({0, book.BOOKID, 0, latest.GetBookName(), latest.GetDatabasePath(), "",
+                              m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
 }
 
 QString BookImport::findRefusal(_sBook book) const
