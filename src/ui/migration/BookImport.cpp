@@ -567,11 +567,11 @@ QString BookImport::bring(const _sBook& book, std::int32_t oldNumber, const Goes
     const bool isFolder = m_factory.FindMainFile(main.path()) == file;
     const QString original = isFolder ? main.path() : file;
     const QString folder = book.CATEGORY == ebcParallelBooks ? m_paths.GetParallelFolder() : m_paths.GetBooksFolder();
-    const QString target = former.isEmpty() ? freeName(folder, QFileInfo(original)) : former;
+    const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
+    const QString target = former.isEmpty() ? freeName(book, folder, QFileInfo(original), inFolder) : former;
     const BookWorkshop workshop(m_paths.GetBooksFolder());
     const QString copy = workshop.folder() + u'/' + QFileInfo(target).fileName();
     isFolder ? copyFolder(original, copy, goesOn) : copyFile(original, copy, goesOn);
-    const QString inFolder = isFolder ? u'/' + main.fileName() : QString();
     if (book.CATEGORY == ebcUserBooks) // opened once more, it is whole
         tellDamage(copy + inFolder, target + inFolder);
     check(copy + inFolder);
@@ -636,10 +636,15 @@ void BookImport::check(const QString& file) const
         m_factory.OpenBook(CLMLibraryLocation(file));
 }
 
-QString BookImport::freeName(const QString& folder, const QFileInfo& original)
+QString BookImport::freeName(const _sBook& book, const QString& folder, const QFileInfo& original,
+                             const QString& inFolder)
 {
+    const auto isTaken = [&](const QString& name) { // perhaps by a book that lies in the trash, or on a disk
+        const BookPtr other = m_library.FindBookByLocation(name + inFolder);
+        return QFile::exists(name) || (other && other->BOOKID != book.BOOKID);
+    };
     QString name = folder + u'/' + original.fileName();
-    for (int number = 2; QFile::exists(name); ++number)
+    for (int number = 2; isTaken(name); ++number)
         name = QStringLiteral("%1/%2-%3").arg(folder, original.completeBaseName()).arg(number) +
                (original.suffix().isEmpty() ? QString() : u'.' + original.suffix());
     return name;

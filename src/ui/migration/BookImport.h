@@ -149,7 +149,8 @@ private:
     /// Other kinds, such as PDF files, are opened by other programs.
     void check(const QString& file) const;
 
-    static QString freeName(const QString& folder, const QFileInfo& original);
+    QString freeName(const LMLibrary::_sBook& book, const QString& folder, const QFileInfo& original,
+                     const QString& inFolder);
 
     /// The folder of the same titles; that of the category for one that the old catalogue lacks itself.
     std::uint32_t folderFor(std::uint32_t old, _EBookCategory category, int levels = mostLevels);

@@ -1164,6 +1164,16 @@ private slots:
         QCOMPARE(textOf(m_library->FindBook(part.numbers.at(0xFF0010))->LOCATION), "last week");
     }
 
+    /// The library still leads there, and its folder may come back.
+    void nothingTakesThePlaceOfABookInTheTrash()
+    {
+        const QString place = CLMAppPaths().GetBooksFolder() + "/own/KD4.udf";
+        QVERIFY(m_library->AddBook({0, lm::BookId(0xFF0010), 0, "Mine", place, "", 0, ebcUserBooks}));
+        makeOwnBook(path("stick/own"), "of a colleague");
+        const lm::ImportPart part = lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all);
+        QVERIFY(QFile::exists(m_library->FindBook("Sermons")->LOCATION) && !QFile::exists(place));
+    }
+
     void whatWasWrittenOnElsewhereBringsARemovedBookBack_data()
     {
         QTest::addColumn<QString>("here"); // before it was removed
