@@ -299,7 +299,7 @@ function changeMoreLater({ inputType }) {
 function followChange(event) {
     const isHistory = /^history/.test(event.inputType);
     isBelowText = false;
-    isLineClicked &&= event.inputType.startsWith("format"); // else he may choose by keys what he chooses next
+    isLineClicked &&= getSelectionRange() !== null; // else he may choose by keys what he chooses next
     pageWords = null;
     releaseFirstLine();
     followReplacement(event);

@@ -2025,17 +2025,20 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
         QTRY_COMPARE(html(), "<p>zero</p><p>new</p><p>four</p>");
     }
 
-    // Keys lead on from that line, not from the next.
-    for (const bool isHeading : {false, true}) {
-        m_editing->ShowText("<p>zero</p>" + before);
-        QVERIFY(settle());
-        click(3);
-        QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection()).trim()"), "one two three");
-        if (isHeading)
-            QTest::keyClick(page, Qt::Key_B, Qt::ControlModifier);
-        QTest::keyClick(page, Qt::Key_End);
-        QTest::keyClicks(page, "!");
-        QTRY_COMPARE(html().remove("<b>").remove("</b>"), "<p>zero</p><p>one two three!</p><p>four</p>");
+    // Keys lead on from that line, not from the next, whatever look it has got.
+    const QStringList looks[] = {{"", ""}, {"bold", ""}, {"fontSize", "5"}, {"changeSize", "1"}, {"foreColor", "#aa0000"}};
+    for (const QStringList& look : looks) {
+        for (const auto& [key, line] : {std::pair(Qt::Key_End, "one two three!"), {Qt::Key_Backspace, "!"}}) {
+            m_editing->ShowText("<p>zero</p>" + before);
+            QVERIFY(settle());
+            click(3);
+            QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection()).trim()"), "one two three");
+            if (!look[0].isEmpty())
+                m_editing->Execute(look[0], look[1]);
+            QTest::keyClick(page, key);
+            QTest::keyClicks(page, "!");
+            QTRY_COMPARE(html().remove(QRegularExpression("</?(b|font)\\b[^>]*>")), QString("<p>zero</p><p>%1</p><p>four</p>").arg(line));
+        }
     }
 
     // So does the first line of a text that was all deleted before.
