@@ -2026,7 +2026,8 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     }
 
     // Keys lead on from that line, not from the next, whatever look it has got.
-    const QStringList looks[] = {{"", ""}, {"bold", ""}, {"fontSize", "5"}, {"changeSize", "1"}, {"foreColor", "#aa0000"}};
+    const QStringList looks[] = {
+        {"", ""}, {"bold", ""}, {"fontSize", "5"}, {"changeSize", "1"}, {"foreColor", "#aa0000"}};
     for (const QStringList& look : looks) {
         for (const auto& [key, line] : {std::pair(Qt::Key_End, "one two three!"), {Qt::Key_Backspace, "!"}}) {
             m_editing->ShowText("<p>zero</p>" + before);
@@ -2037,7 +2038,8 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
                 m_editing->Execute(look[0], look[1]);
             QTest::keyClick(page, key);
             QTest::keyClicks(page, "!");
-            QTRY_COMPARE(html().remove(QRegularExpression("</?(b|font)\\b[^>]*>")), QString("<p>zero</p><p>%1</p><p>four</p>").arg(line));
+            QTRY_COMPARE(html().remove(QRegularExpression("</?(b|font)\\b[^>]*>")),
+                         QString("<p>zero</p><p>%1</p><p>four</p>").arg(line));
         }
     }
 
