@@ -46,7 +46,9 @@ function getSelectedTexts(range) {
     const isInCell = node => (node.parentElement ?? document.body).closest(columnCells);
     if (!texts.length || !isInCell(range.startContainer) || !isInCell(range.endContainer))
         return texts;
-    const [start, end] = [touched[0], texts.at(-1)];
+    // To the gap, it ends before the first word of the lower one; after three clicks, before that of another column.
+    const start = touched[0];
+    const end = touched.at(-1).column === start.column ? touched.at(-1) : texts.at(-1);
     const [first, last] = [start.column, end.column].sort((a, b) => a - b);
     // In the gap between two verses, it begins behind the last word of the upper one, whose row isn't meant.
     const isInGap = start.row < end.row && start !== texts[0] && start.cell.textContent.trim();

@@ -398,6 +398,11 @@ void PageScriptTest::selectionEndsInItsColumn()
     QCOMPARE(evaluate(*m_view, fromGap.arg(2).arg(4)).toString(), "And God said");
     QCOMPARE(evaluate(*m_view, fromGap.arg(3).arg(5)).toString(), "Y dijo Dios");
     QCOMPARE(evaluate(*m_view, fromGap.arg(2).arg(5)).toString(), "KJV: And God said RV: Y dijo Dios");
+    // To the gap below it, where those of the third one begin
+    const QString toGap = "getSelection().setBaseAndExtent(cells[%1].firstChild, 0, cells[%2].firstChild, 0);"
+                          "getRangeText(getSelectionRange())";
+    QCOMPARE(evaluate(*m_view, toGap.arg(4).arg(6)).toString(), "And God said");
+    QCOMPARE(evaluate(*m_view, toGap.arg(5).arg(7)).toString(), "Y dijo Dios");
 }
 
 void PageScriptTest::booksSideBySideAreHeardWithTheirNames()
