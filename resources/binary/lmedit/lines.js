@@ -92,12 +92,27 @@ function releaseFirstLine() {
     keptLine = null;
 }
 
+/** Whoever puts another text in the place of all doesn't begin it as a heading, which he couldn't change. */
+function leaveHeadingOfAll() {
+    const range = getSelectionRange();
+    if (!range || !/^H\d$/.test(getParagraph(getLeaves(editedText)[0]).nodeName) || !isAllMarked())
+        return;
+    doStep(() => {
+        const line = document.createElement(document.queryCommandValue("defaultParagraphSeparator"));
+        line.append("-");
+        editedText.prepend(line);
+        return [line, 0, editedText, editedText.childNodes.length];
+    });
+    joinNextStep();
+}
+
 /**
  * With all letters the engine would take away the element of their line, unless that has an attribute. What is written next
  * would stand in no line, and whoever replaces it would draw the next line up.
  */
 function keepFirstLine() {
     releaseFirstLine();
+    leaveHeadingOfAll();
     keptLine = editedText.firstElementChild;
     keptLine?.setAttribute("data-kept", "");
     setTimeout(releaseFirstLine); // there may be nothing to delete
@@ -127,6 +142,7 @@ function keepNextLine(event) {
             document.execCommand("insertHTML", false, "<div><br></div>");
         else if (!typeOverCells())
             leaveNextLine();
+        leaveHeadingOfAll();
     } else if (/^delete(?!By)/.test(event.inputType)) {
         if (deleteRows())
             return event.preventDefault();

@@ -1927,6 +1927,13 @@ void HtmlEditingTest::writingGoesOnBelowAHeadingAsTheTextThere()
     m_editing->Execute("undo");
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), heading + line.arg("two"));
+
+    // Nor is another text in the place of all a heading.
+    QTest::keySequence(m_view->focusProxy(), QKeySequence::SelectAll);
+    QTest::keyClicks(m_view->focusProxy(), "new");
+    QTRY_COMPARE(html(), "<p>new</p>");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), heading + line.arg("two"));
 }
 
 void HtmlEditingTest::homeStaysInItsLine()
