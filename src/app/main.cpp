@@ -91,6 +91,35 @@ void prepareEnvironment()
         setDefault("QT_QPA_PLATFORM", "xcb");
 }
 
+/// What failed unforeseen is told, and takes nothing along that is being written in other windows.
+class Program : public QApplication
+{
+public:
+    using QApplication::QApplication;
+
+    bool notify(QObject* receiver, QEvent* event) override
+    try {
+        return QApplication::notify(receiver, event);
+    } catch (const std::exception& error) {
+        static QString told;
+        const QString reason = QString::fromUtf8(error.what());
+        qWarning("%s", error.what());
+        if (std::exchange(told, reason) != reason) // a timer would tell it again and again
+            QMetaObject::invokeMethod(
+                this,
+                [reason] {
+                    ShowMessageTaskDialog(
+                        activeWindow(),
+                        QObject::tr("%1\n\nYou can go on. If it happens again, end the program and start "
+                                    "it anew.")
+                            .arg(reason),
+                        QObject::tr("Something went wrong"), OkButton, lm::TaskIcon::warning);
+                },
+                Qt::QueuedConnection);
+        return false;
+    }
+};
+
 /// Books and addresses. The running program may have been started in another folder.
 QStringList readArguments()
 {
@@ -190,7 +219,7 @@ int main(int argc, char** argv)
 
     prepareEnvironment();
     lm::registerWebScheme();
-    QApplication application(argc, argv);
+    const Program application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("Lanternist"));
     QApplication::setQuitOnLastWindowClosed(false);
     constexpr int mostMegabytes = 512; // of a sheet that was scanned with 600 dpi
