@@ -203,7 +203,8 @@ QRect lm::placeBesideTexts(const MainWindow& window, const QRect& line)
     }
     if (text == whole.right()) // nobody reads there
         return window.floatingPlace();
-    const int top = window.tabs().mapToGlobal(QPoint()).y();
+    const QWidget* const tab = window.tabs().GetCurrentTab();
+    const int top = (tab ? tab : &window.tabs())->mapToGlobal(QPoint()).y(); // the tabs stay in sight
     if (const int beside = text - whole.left(); beside >= leastWidth) {
         const QRect below(whole.left(), whole.center().y(), beside, whole.height() / 2);
         return below.intersects(line) ? QRect(QPoint(whole.left(), top), below.topRight()) : below;
@@ -218,13 +219,21 @@ QRect lm::placeBesideTexts(const MainWindow& window, const QRect& line)
     return corner;
 }
 
-void lm::gatherFloatingDocks(const MainWindow& window)
+void lm::gatherFloatingDocks(const MainWindow& window, const QDockWidget* moved)
 {
     constexpr QPoint step(-32, 32);
-    std::vector<QPoint> taken;
-    for (QDockWidget* const dock : floatingDocks(window)) {
+    const auto isInReach = [](const QRect& place) {
+        return QGuiApplication::screenAt({place.center().x(), place.top()}) != nullptr;
+    };
+    std::vector<QDockWidget*> docks = floatingDocks(window);
+    const auto others = std::ranges::stable_partition(docks, [&](const QDockWidget* dock) {
+        return dock != moved && static_cast<const Dock*>(dock)->home.isNull() && isInReach(dock->geometry());
+    });
+    std::vector<QPoint> taken; // by the reader, who may have put one right over another
+    std::transform(docks.begin(), others.begin(), std::back_inserter(taken), [](auto* dock) { return dock->pos(); });
+    for (QDockWidget* const dock : others) {
         QRect place = dock->geometry();
-        if (!QGuiApplication::screenAt({place.center().x(), place.top()})) {
+        if (!isInReach(place)) {
             place = onScreen(place);
             if (place.intersects(window.frameGeometry())) { // below the ribbon, whose letters he needs without a mouse
                 place.moveTop(std::max(place.top(), window.tabs().mapToGlobal(QPoint()).y()));

@@ -86,7 +86,8 @@ void fitDocks(QMainWindow& window);
 /// For a document on its own: on another screen, or beside the texts in the window and their notes. Without room there,
 /// it covers the upper right of the text, or the lower one if the reader writes there, in `line`.
 QRect placeBesideTexts(const MainWindow& window, const QRect& line = {});
-/// Those of a screen that has gone: they would lie out of reach, or right on top of each other.
-void gatherFloatingDocks(const MainWindow& window);
+/// Those of a screen that has gone, and the one that was just moved: they would lie out of reach, or right on top of
+/// others.
+void gatherFloatingDocks(const MainWindow& window, const QDockWidget* moved = nullptr);
 
 } // namespace lm

@@ -142,6 +142,9 @@ FocusKeeper::FocusKeeper(MainWindow& window)
             m_inPane = nullptr;
         m_left = !focus && before ? before->window() : nullptr;
         uncover();
+        if (const auto* const list = qobject_cast<const QAbstractItemView*>(focus); list && list->selectionModel())
+            connect(list->selectionModel(), &QItemSelectionModel::currentChanged, this, &FocusKeeper::uncover,
+                    Qt::UniqueConnection);
         if (focus)
             calledWindow = nullptr;
         else // what had the keys is hidden, as a pane
@@ -323,14 +326,17 @@ void FocusKeeper::returnKeys()
     m_window.readOn();
 }
 
-/// Where the reader writes in this window, or the list that he is in, on the screen.
+/// Where the reader writes in this window, or is in a list, on the screen.
 QRect FocusKeeper::usedPlace() const
 {
     QWidget* const part = QApplication::focusWidget();
     if (!part || part->window() != &m_window)
         return {};
-    if (qobject_cast<const QAbstractItemView*>(part))
-        return {part->mapToGlobal(QPoint()), part->size()};
+    if (const auto* const list = qobject_cast<const QAbstractItemView*>(part)) {
+        const QRect marked = list->visualRect(list->currentIndex()) & list->viewport()->rect();
+        const QRect used = marked.isEmpty() ? list->viewport()->rect() : marked;
+        return {list->viewport()->mapToGlobal(used.topLeft()), used.size()};
+    }
     if (!m_window.documentOf(part))
         return {};
     QInputMethodQueryEvent caret(Qt::ImEnabled | Qt::ImCursorRectangle | Qt::ImCurrentSelection);
@@ -348,7 +354,7 @@ bool FocusKeeper::isInTheWay(const QDockWidget& dock, const QRect& place) const
 {
     constexpr int border = 8;
     const QRect used = usedPlace();
-    const bool isList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget()); // a part of it is enough
+    const bool isList = qobject_cast<const QAbstractItemView*>(QApplication::focusWidget()); // a part is enough
     if (isList ? place.contains(used) : place.adjusted(-border, -border, border, border).intersects(used))
         return !dock.testAttribute(Qt::WA_ShowWithoutActivating); // that goes by itself
     return place.contains(m_window.geometry().center()) &&
@@ -373,16 +379,23 @@ void FocusKeeper::uncover()
     const QWidget* const focus = QApplication::focusWidget();
     if (m_isClickAwaited || !focus || focus->window() != &m_window)
         return;
+    const bool isInList = qobject_cast<const QAbstractItemView*>(focus);
+    if (!isInList && std::exchange(m_hasUncoveredList, false))
+        bringHome(m_window);
     for (QDockWidget* const dock : floatingDocks(m_window)) {
         if (!isInTheWay(*dock, dock->geometry()))
             continue;
         if (dock->isMaximized())
             dock->showNormal();
         // The system may remember a place on a screen that is gone, and after a start it knows no other than this one.
-        QTimer::singleShot(placingTime, dock, [this, dock] {
-            if (isInTheWay(*dock, dock->geometry()))
-                dock->setGeometry(placeAside(*dock));
-            gatherFloatingDocks(m_window);
+        QTimer::singleShot(placingTime, dock, [this, dock, isInList] {
+            if (!isInTheWay(*dock, dock->geometry()))
+                return gatherFloatingDocks(m_window);
+            if (QRect& home = static_cast<Dock*>(dock)->home; isInList && home.isNull())
+                home = dock->geometry();
+            m_hasUncoveredList = m_hasUncoveredList || isInList;
+            dock->setGeometry(placeAside(*dock));
+            gatherFloatingDocks(m_window, dock);
         });
     }
 }

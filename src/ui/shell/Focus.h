@@ -91,10 +91,11 @@ private:
     bool m_isClickAwaited = false;
     bool m_areWindowsComing = false; ///< until then a click is awaited, however long that takes
     bool m_isLeavingRibbon = false;
-    bool m_wasInPane = false;   ///< the reader, when a dialog opened; the same of the find box
-    QPointer<QWidget> m_beside; ///< in which he was then, such as a workbook
-    QPointer<QWidget> m_inPane; ///< what had the keys last, unless a document has had them since
-    QPointer<QWidget> m_left;   ///< the window that had the keys before they went to another program
+    bool m_hasUncoveredList = false; ///< what was moved for that is back once he goes on elsewhere
+    bool m_wasInPane = false;        ///< the reader, when a dialog opened; the same of the find box
+    QPointer<QWidget> m_beside;      ///< in which he was then, such as a workbook
+    QPointer<QWidget> m_inPane;      ///< what had the keys last, unless a document has had them since
+    QPointer<QWidget> m_left;        ///< the window that had the keys before they went to another program
 };
 
 } // namespace lm

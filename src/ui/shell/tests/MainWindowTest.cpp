@@ -1741,6 +1741,19 @@ private slots:
         QVERIFY(windows[0]->pos() != windows[1]->pos());
     }
 
+    void oneThatTheReaderHasLaidRightOverAnotherStaysThere()
+    {
+        Program program;
+        constexpr QRect place(50, 60, 300, 250);
+        for (int i = 0; i < 2; ++i) {
+            program.floatView(program.open());
+            GetActiveDocument()->GetMainView()->window()->setGeometry(place);
+        }
+        QVERIFY(program.LoadDockingLayout(program.SaveDockingLayout()));
+        for (const CLMDocBase* const document : program.documents().all())
+            QCOMPARE(document->GetMainView()->window()->geometry(), place);
+    }
+
     void theyGoBackToItOnceItIsThereAgain()
     {
         Program program;
