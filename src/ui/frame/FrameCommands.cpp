@@ -83,6 +83,7 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     std::optional<ManyWindows> moving(std::in_place); // the keys pass through each
     CLMTabClientWnd& tabs = window.tabs();
     CLMDocBase* const active = window.documents().active();
+    const std::vector<CLMDocBase*> recent = window.documents().recent();
     QWidget* const focus = active ? active->GetMainView()->focusWidget() : nullptr;
     std::vector<QWidget*> pages;
     for (const CLMDocBase* const document : window.documentsInOrder())
@@ -107,6 +108,7 @@ void tile(MainWindow& window, bool onTopOfEachOther)
     for (QWidget* const page : seen)
         tabs.SetCurrentTab(page);
     // Moving tabs takes the keys from it, and from its window.
+    window.documents().recall(recent);
     if (active) {
         window.documents().activate(active);
         giveKeys(*(focus ? focus : active->GetMainView()));

@@ -206,10 +206,12 @@ void MainWindow::addCommands()
                         [this] {
                             const ManyWindows moving;
                             CLMDocBase* const active = m_documents.active();
+                            const std::vector<CLMDocBase*> recent = m_documents.recent();
                             QWidget* const focus = active ? active->GetMainView()->focusWidget() : nullptr;
                             while (!m_viewDocks.empty())
                                 undockView(m_viewDocks.begin()->first);
                             m_tabs->JoinWorkspaces();
+                            m_documents.recall(recent);
                             if (!active)
                                 return;
                             m_documents.activate(active);

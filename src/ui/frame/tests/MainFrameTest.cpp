@@ -284,8 +284,12 @@ private slots:
             QVERIFY(m_frame->documents().open(GetDocTypePseudoName(dtSearchResults)));
         m_frame->resize(1000, 700);
         const std::vector<CLMDocBase*> before = m_frame->documentsInOrder();
+        m_frame->documents().activate(before[2]);
+        m_frame->documents().activate(before[5]);
+        const std::vector<CLMDocBase*> recent = m_frame->documents().recent(); // who closes one is in the one before
         for (const int command : {tileVerticallyCommand, tileHorizontallyCommand, undockAllCommand}) {
             m_frame->commands().run(command);
+            QCOMPARE(m_frame->documents().recent(), recent);
             QCOMPARE(m_frame->tabs().GetWorkspaceCount() > 1, command != undockAllCommand);
             QCOMPARE(m_frame->documentsInOrder(), before);
         }
