@@ -52,12 +52,33 @@ function endWithClickedCell(range) {
     return text;
 }
 
+/** Three clicks on the last line have no next one to reach to, but choose a whole line as well. */
+function endClickedLine(holder, { startContainer: start, endContainer, endOffset }) {
+    const line = isLineClicked && !getCell(start) && (start.closest ? start : start.parentNode).closest("p, div, li, h1, h2, h3, h4, h5, h6");
+    if (!line || line === getTextElement() || !line.contains(endContainer))
+        return;
+    const rest = document.createRange();
+    rest.selectNodeContents(line);
+    rest.setStart(endContainer, endOffset);
+    if (rest.toString() || holder.querySelector("p, div, li"))
+        return;
+    const [copy, next] = [line.cloneNode(), line.cloneNode()];
+    copy.append(...holder.childNodes);
+    holder.append(copy, next);
+    if (line.nodeName === "LI") {
+        const list = line.parentNode.cloneNode();
+        list.append(copy, next);
+        holder.append(list);
+    }
+}
+
 /** A copy of what lies in the range, with its looks. */
 function copyText(chosen) {
     const range = endWithClickedCell(chosen);
     const holder = getContents(range);
-    dropStartOfNext(holder);
     addLooks(holder, range.commonAncestorContainer);
+    endClickedLine(holder, range);
+    dropStartOfNext(holder);
     getMarks(holder).forEach(mark => mark.replaceWith(...mark.childNodes));
     holder.querySelectorAll("font[face=Default]").forEach(font => font.removeAttribute("face")); // others lack it
     keepOuterBlanks(holder);

@@ -63,6 +63,7 @@ private slots:
     void aLineIsPastedWithItsEnd();
     void aListOfAWordProcessorBecomesAnother_data();
     void aListOfAWordProcessorBecomesAnother();
+    void theLastLineMovesAsAnother();
     void aPassageHasItsLinesForItself();
     void cellsGoIntoCells_data();
     void cellsGoIntoCells();
@@ -995,6 +996,22 @@ void PastingTest::aLineIsPastedWithItsEnd()
     for (int i = 0; i < 2; ++i)
         m_editing->Execute("undo");
     QCOMPARE(this->html(), text);
+}
+
+void PastingTest::theLastLineMovesAsAnother()
+{
+    for (const auto& [text, moved] : {std::pair("<p>one</p><p>two</p>", "<p>two</p><p>one</p><p><br></p>"),
+                                      std::pair("<ul><li>one</li><li>two</li></ul>", "<ul><li>two</li><li>one</li><li><br></li></ul>")}) {
+        m_editing->ShowText(text);
+        QVERIFY(settle());
+        evaluate(*m_view, "isLineClicked = true; (([one, two]) => document.getSelection().setBaseAndExtent("
+                          "two.firstChild, 0, two.firstChild, 3))(document.querySelectorAll('p, li'))");
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Cut);
+        QTRY_VERIFY((settle(), !html().contains("two")));
+        evaluate(*m_view, "document.getSelection().collapse(document.querySelector('p, li').firstChild, 0)");
+        QTest::keySequence(m_view->focusProxy(), QKeySequence::Paste);
+        QTRY_COMPARE((settle(), html()), moved);
+    }
 }
 
 void PastingTest::aPassageHasItsLinesForItself()
