@@ -1000,8 +1000,9 @@ void PastingTest::aLineIsPastedWithItsEnd()
 
 void PastingTest::theLastLineMovesAsAnother()
 {
-    for (const auto& [text, moved] : {std::pair("<p>one</p><p>two</p>", "<p>two</p><p>one</p><p><br></p>"),
-                                      std::pair("<ul><li>one</li><li>two</li></ul>", "<ul><li>two</li><li>one</li><li><br></li></ul>")}) {
+    for (const auto& [text, moved] :
+         {std::pair("<p>one</p><p>two</p>", "<p>two</p><p>one</p><p><br></p>"),
+          std::pair("<ul><li>one</li><li>two</li></ul>", "<ul><li>two</li><li>one</li><li><br></li></ul>")}) {
         m_editing->ShowText(text);
         QVERIFY(settle());
         evaluate(*m_view, "isLineClicked = true; (([one, two]) => document.getSelection().setBaseAndExtent("
