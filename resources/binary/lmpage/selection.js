@@ -117,8 +117,8 @@ function GetSelectedTextEnd() {
     return getSelectedOffset(true);
 }
 
-// ---- The engine begins no selection in the left half of a link's first letter, which is where the word before it ends, nor on
-// an enlarged page between two letters: it looks for the mouse at the one, and finds the selection at the other.
+// ---- On an enlarged page, the engine begins no selection between two letters: it looks for the mouse at the one, and finds
+// the selection at the other.
 
 let drawnFrom = null;
 
@@ -137,25 +137,26 @@ let isLineClicked = false; // three clicks choose it, for the engine up to the s
 function pressText(event) {
     if (event.button === 0)
         isLineClicked = event.detail > 2;
-    const link = event.target.closest?.("a[href]");
     const isAlone = event.button === 0 && event.detail === 1 && !event.shiftKey;
     const place = isAlone && document.caretRangeFromPoint(event.clientX, event.clientY);
     drawnFrom = pressedChosen = null;
     if (place?.startContainer?.nodeType !== Node.TEXT_NODE)
         return;
-    const isAtStart = link && !link.isContentEditable && (place.startOffset === 0 || !link.contains(place.startContainer));
     const isWritten = event.target.isContentEditable && !document.activeElement.isContentEditable; // from now on
     const isHeld = getSelectionRange()?.isPointInRange(place.startContainer, place.startOffset);
     if (isHeld && !event.target.isContentEditable)
         pressedChosen = place;
-    if (!isAtStart && (isWritten || isHeld || !isBetweenLetters(event, place)))
+    if (isWritten || isHeld || !isBetweenLetters(event, place))
         return;
     drawnFrom = place;
     event.preventDefault();
     document.getSelection().collapse(place.startContainer, place.startOffset);
 }
 
+/** A pressed link has the keys, and from its edge, which is that of the word beside it, the engine would select nothing else. */
 function selectFromThere(event) {
+    if (event.buttons & 1)
+        document.activeElement?.closest("a[href]")?.blur();
     const end = drawnFrom && event.buttons & 1 ? document.caretRangeFromPoint(event.clientX, event.clientY) : null;
     if (end)
         document.getSelection().setBaseAndExtent(drawnFrom.startContainer, drawnFrom.startOffset,

@@ -510,6 +510,11 @@ void PageScriptTest::selectionMayBeginBehindAWord()
     const QPoint start(number(place + "left") + 2, number(place + "top + 5"));
     drag(start, start - QPoint(60, 0));
     QTRY_VERIFY(evaluate(*m_view, "getSelection().toString()").toString().endsWith("the"));
+    // Or behind a link, such as the number of a word
+    const QPoint behind(number(place + "right") - 2, number(place + "top + 5"));
+    evaluate(*m_view, "getSelection().removeAllRanges()");
+    drag(behind, behind + QPoint(140, 0));
+    QTRY_VERIFY(evaluate(*m_view, "getSelection().toString()").toString().startsWith(" LORD's house"));
 }
 
 void PageScriptTest::selectionEndsInItsLine_data()
