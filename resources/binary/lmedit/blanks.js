@@ -17,6 +17,16 @@ function replaceLetter(text, place, letter) {
     text.deleteData(place + 1, 1);
 }
 
+/** Behind a link or bold words, the engine would take it away when something is pasted before it. */
+function holdNextBlank() {
+    const { focusNode, focusOffset, isCollapsed } = document.getSelection();
+    const [text, place] = isCollapsed && focusNode.data ? findLetter(focusNode, focusOffset - 1, 1) : [];
+    if (text === focusNode || text?.data[place] !== " ")
+        return () => {};
+    replaceLetter(text, place, "\u00a0");
+    return () => text.data[place] === "\u00a0" && replaceLetter(text, place, " ");
+}
+
 /**
  * Where one writes on behind a blank, the engine makes an ordinary one of that at which no line is broken. It doesn't at
  * either end of what is pasted, a link or bold words.

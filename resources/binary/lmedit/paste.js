@@ -320,6 +320,7 @@ function takeSizeOfText(page) {
  */
 function insertHtml(html, isPasted = false) {
     markJoint();
+    const releaseBlank = holdNextBlank();
     const isInHeading = () => /^H[1-6]$/.test(getParagraph(document.getSelection().focusNode).nodeName);
     const wasInHeading = isInHeading();
     const chosen = getChosenLooks();
@@ -377,6 +378,7 @@ function insertHtml(html, isPasted = false) {
     }
     if (page.querySelector("[style*=flex]"))
         openLineBelowRow();
+    releaseBlank();
     leavePastedLooks(isInHeading() === wasInHeading ? chosen : []); // its letters are none that he has chosen
 }
 
