@@ -60,7 +60,7 @@ constexpr int watchingTime = 5'000;
 constexpr int openingTime = 2'000;
 
 /// Somebody else may have removed it from a shared library meanwhile. Whoever writes in it would miss it.
-void bringBack(const CLMUserBook& book, LMLibrary::CLibrary& library)
+void bringBack(CLMUserBook& book, LMLibrary::CLibrary& library)
 {
     const BookId id = book.GetInformation()->GetBookId();
     const LMLibrary::BookPtr removed = library.FindEdition(id) ? nullptr : library.FindRemovedBook(id);
@@ -68,6 +68,8 @@ void bringBack(const CLMUserBook& book, LMLibrary::CLibrary& library)
         return;
     removed->LOCATION = book.GetFile();
     removed->PARENTID = library.CategoryFolder(ebcUserBooks);
+    removed->TITLE = library.FreeTitle(removed->TITLE);
+    book.Rename(removed->TITLE);
     library.AddBook(*removed);
 }
 
