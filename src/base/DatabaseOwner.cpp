@@ -8,6 +8,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <cerrno>
+#include <cstdlib>
 #include <utility>
 
 #include <unistd.h>
@@ -18,7 +20,16 @@ namespace lm
 /// Whatever the system calls that, nothing is damaged.
 static bool isDiskGone(const QString& path)
 {
-    return isDriveAway(path) || !QFileInfo::exists(QFileInfo(path).path());
+    if (isDriveAway(path) || !QFileInfo::exists(QFileInfo(path).path()))
+        return true;
+    // For a moment the system still shows the files of a disk that was pulled out.
+    QByteArray name = QFile::encodeName(path) + "-XXXXXX";
+    const int file = mkstemp(name.data());
+    if (file < 0)
+        return errno == EIO || errno == ENXIO || errno == ENODEV;
+    close(file);
+    unlink(name.constData());
+    return false;
 }
 
 /// The file or its folder, in which the database needs room for a while, may be somebody else's.

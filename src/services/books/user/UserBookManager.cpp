@@ -354,6 +354,12 @@ bool CLMUserBookManager::Reconnect() const
     if (m_copy || m_isChanging || !QFile::exists(file))
         return false;
     try {
+        {
+            // Of a disk that was just pulled out, the system still shows the files.
+            sqlite3x::sqlite3_connection fresh(file, sqlite3x::sqlite3_connection::Access::existing);
+            fresh.set_busy_timeout(patience);
+            fresh.execute_int("pragma schema_version");
+        }
         m_database.close();
         forgetReplaced(file);
         m_database.open(file, sqlite3x::sqlite3_connection::Access::existing);
