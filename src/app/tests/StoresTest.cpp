@@ -741,12 +741,16 @@ void StoresTest::whoWritesInARemovedBookBringsItBack()
 
     LMLibrary::CLibrary others;
     others.Open(m_catalogue);
-    QVERIFY(others.DeleteBook(others.FindEdition(sermons)->PKID));
+    LMLibrary::_sBook another = *others.FindEdition(sermons);
+    QVERIFY(others.DeleteBook(another.PKID));
+    another.BOOKID = lm::BookId(another.EDITIONID = 0xFF0011);
+    another.LOCATION = "another";
+    QVERIFY(others.AddBook(another));
     const LMUserBook::CLMUserBookManager stillOpen(header.GetDatabasePath());
     QVERIFY(!isDeleted || QDir(header.GetFolder()).removeRecursively());
     QString text = "<p>Grace</p>";
     QCOMPARE(book->SaveSection(item, text, {}), QString());
-    QCOMPARE(header.GetBookName(), "Sermons");
+    QCOMPARE(header.GetBookName(), "Sermons (2)");
     QCOMPARE(stillOpen.GetSectionData(item.GetSection()), "<p>Grace</p>");
     const LMLibrary::BookPtr back = others.FindEdition(sermons);
     QVERIFY(back && back->PARENTID == mine);
