@@ -56,11 +56,12 @@ function keepLastBlank() {
 }
 
 /**
- * Where a line begins with a blank, and what follows is bold or a link, the engine takes that blank away, or puts another
- * one beside it.
+ * Where a line begins with a blank, or two stand beside each other, and what follows is bold or a link, the engine takes that
+ * blank away, or puts another one beside it.
  */
 function keepFirstBlank({ startContainer, startOffset, endContainer, endOffset }, isNewLine) {
-    if (!endContainer.data || (!isNewLine && findLetter(startContainer, startOffset, -1).length > 0))
+    const [before, at] = findLetter(startContainer, startOffset, -1);
+    if (!endContainer.data || (!isNewLine && /\S/.test(before?.data[at] ?? "")))
         return;
     const [text, place] = findLetter(endContainer, endOffset - 1, 1);
     if (text?.data[place] === " " && (text !== endContainer || place === text.length - 1))

@@ -301,6 +301,8 @@ function releaseReference(event) {
     placesInLinks.set(link, focusNode === words ? focusOffset : focusNode === words.nextSibling ? text.length : 0);
     releasedReference = text;
     changedWords.selectNodeContents(words);
+    if (event.inputType.startsWith("delete")) // keepNextBlank() is told other places now
+        keepFirstBlank(target);
 }
 
 /** Nothing parts the place from the words. */

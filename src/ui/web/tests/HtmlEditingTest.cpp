@@ -321,6 +321,11 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     evaluate(*m_view, leave);
     QTRY_COMPARE(html(), "<p id=\"first\">see also " + QString(link).replace("John", "1 John"));
 
+    // The number goes again as any other letter, and leaves its blank.
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a').previousSibling, 9)");
+    QTest::keyClick(page, Qt::Key_Delete);
+    QCOMPARE(html().replace("&nbsp;", " "), "<p id=\"first\">see also  John 3:16</p>");
+
     // Whoever leaves the program doesn't leave the text before.
     m_editing->ShowText("<p><br></p>");
     QVERIFY(settle());
