@@ -42,7 +42,7 @@ std::string makeHead(const QString& search, int hits)
            "<body style=\"font-family: '" +
            toHtml(format.GetFontFace()) + "'; font-size: " +
            std::to_string(usualPoints - 1 + morePoints(CLMSettings::Instance()->m_bookfontsize.m_value)) +
-           "pt;\"><h1>" + title + ":</h1>\n<table class=results border=0 width=100%>";
+           "pt;\"><h1>" + title + ":</h1>\n";
 }
 
 std::string textOf(const ResultHit& hit, const CLMBookPtr& book, const CLMAnnotationStore& notes)
@@ -74,24 +74,23 @@ std::string makeHeading(const QString& title, const ResultHit& hit, const CLMBoo
 }
 
 /// Most articles have a heading of their own. What the reader wrote may only begin with the same word.
-std::string makeRow(const QString& title, const std::string& heading, const std::string& text, bool isOwn)
+std::string makeHit(const QString& title, const std::string& heading, const std::string& text, bool isOwn)
 {
     static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
     const QString words = QString::fromStdString(text).remove(tag).trimmed();
     if (!isOwn && words.startsWith(title, Qt::CaseInsensitive))
-        return "<tr><td>" + text + "</td></tr>\n";
-    return "<tr><td><h3>" + heading + "</h3>\n" + text + "</td></tr>\n";
+        return "<div>" + text + "</div>\n";
+    return "<h3>" + heading + "</h3>\n<div>" + text + "</div>\n";
 }
 
 std::string makeBookHeading(const ResultModel& results, const QModelIndex& book)
 {
     const int count = results.rowCount(book);
     const bool hasNotes = count && results.hitAt(results.index(0, 0, book))->note;
-    const std::string title = "<tr><td><h2><b>" + escaped(book.data(ResultModel::titleRole).toString()) + "</b> - ";
+    const std::string title = "<h2><b>" + escaped(book.data(ResultModel::titleRole).toString()) + "</b> - ";
     if (!hasNotes && !results.problemAt(book).isEmpty())
-        return title + "not searched</h2>" + escaped(results.problemAt(book)) + "</td></tr>\n";
-    return title + std::to_string(count) + (hasNotes ? " matching annotations" : " matching articles") +
-           "</h2></td></tr>\n";
+        return title + "not searched</h2><div>" + escaped(results.problemAt(book)) + "</div>\n";
+    return title + std::to_string(count) + (hasNotes ? " matching annotations" : " matching articles") + "</h2>\n";
 }
 
 } // namespace
@@ -116,7 +115,7 @@ CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& search, 
             const CLMBookPtr& source = results.bookAt(book);
             const bool isOwn =
                 results.hitAt(hit)->note || (source && source->GetInformation()->GetCategory() == ebcUserBooks);
-            html += makeRow(title, makeHeading(title, *results.hitAt(hit), source), text, isOwn);
+            html += makeHit(title, makeHeading(title, *results.hitAt(hit), source), text, isOwn);
             progress.Advance();
             if (++done % stepsBetweenBreaths == 0)
                 progress.PeekAndPump();
@@ -126,7 +125,7 @@ CLMMemBufPtr makeResultsPage(const ResultModel& results, const QString& search, 
                 return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(html));
         }
     }
-    html += "</table></body></html>";
+    html += "</body></html>";
     return std::make_shared<CLMMemBuf>(QByteArray::fromStdString(html));
 }
 

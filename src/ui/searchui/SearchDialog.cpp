@@ -9,6 +9,7 @@
 #include "libraryui/LibrarySelectCtrl.h"
 #include "searchui/PassageOptions.h"
 #include "searchui/SearchServices.h"
+#include "searchui/WordListPanel.h"
 #include "shell/Document.h"
 #include "shell/OpenDocument.h"
 #include "views/BookSearch.h"
@@ -199,6 +200,12 @@ QWidget* CLMSearchDialog::MakeBookPages()
     auto* const pages = new QTabWidget;
     pages->addTab(m_books, tr("Book &List"));
     AddInputAids(*pages);
+    // The list of books lies behind then.
+    connect(pages->findChild<CLMWordListDialog*>(), &CLMWordListDialog::wordTaken, this, [this](BookId book) {
+        std::vector<BookId> books = m_books->GetCheckedBooks();
+        books.push_back(book);
+        m_books->SetCheckedBooks(books);
+    });
     return pages;
 }
 

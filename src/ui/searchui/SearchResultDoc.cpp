@@ -22,6 +22,7 @@
 #include "shell/CommandIds.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "shell/SectionName.h"
 #include "shell/SyncObject.h"
 #include "shell/UIEvents.h"
 #include "userdata/AnnotationStore.h"
@@ -564,8 +565,11 @@ QString CLMSearchResultDoc::GetPaperTitle() const
     const QModelIndex hit = m_results.find(m_hit);
     if (!hit.isValid())
         return PageDocument::GetPaperTitle();
+    const CLMBookPtr book = m_results.bookAt(hit);
     const QString title = hit.data().toString();
-    return m_hit.note ? tr("Annotation on %1").arg(title) : title;
+    return m_hit.note ? tr("Annotation on %1").arg(title)
+           : book     ? GetPageName(*book->GetStructure(), m_hit.section)
+                      : title;
 }
 
 /// The book of the hit that is shown.

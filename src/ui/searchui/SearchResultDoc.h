@@ -45,9 +45,10 @@ public:
     bool BuildTaskMenu(QMenu& menu) override;
     std::vector<lm::BookId> GetSearchedBooks() const override;
 
+    QString GetPaperTitle() const override;
+
 protected:
     QString FindWhereToWrite() override;
-    QString GetPaperTitle() const override;
     QString GetPaperSource() const override;
 
 private:

@@ -207,6 +207,8 @@ bool CLMWordListDialog::eventFilter(QObject* receiver, QEvent* event)
 void CLMWordListDialog::InsertWord()
 {
     const QString word = m_list->currentIndex().data().toString();
-    if (!word.isEmpty())
-        m_input.AddWord(word);
+    if (word.isEmpty())
+        return;
+    m_input.AddWord(word);
+    emit wordTaken(BookId(m_book->currentData().toInt()));
 }

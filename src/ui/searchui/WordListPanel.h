@@ -29,6 +29,9 @@ public:
     /// Where the book has words of it.
     void ChooseLanguage(int language);
 
+signals:
+    void wordTaken(lm::BookId from);
+
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 

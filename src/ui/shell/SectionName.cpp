@@ -21,3 +21,15 @@ QString GetSectionName(const CLMBookStructure& structure, std::int32_t key)
                            place.c == verse.captured(1).toUInt() && place.v == verse.captured(2).toUInt();
     return isStandIn ? QString::fromStdString(FormatBCV(map, place)) : title;
 }
+
+QString GetPageName(const CLMBookStructure& structure, std::int32_t key)
+{
+    const auto page = structure.GetPageRange(key);
+    std::int32_t heading = page.first;
+    // That of the book stands above its first chapter, too.
+    for (auto below = structure.GetChildKeys(heading);
+         !below.empty() && below.front().key <= page.last && page.last < below.back().key;
+         below = structure.GetChildKeys(heading))
+        heading = below.front().key;
+    return GetSectionName(structure, heading);
+}

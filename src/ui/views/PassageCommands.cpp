@@ -65,16 +65,7 @@ QString CLMBookDoc::GetPaperTitle() const
 {
     const std::int32_t section = m_view->GetSection();
     const auto structure = GetBook()->GetStructure();
-    if (GetPageToPrint() != m_view)
-        return GetSectionName(*structure, section);
-    const auto page = structure->GetPageRange(section);
-    std::int32_t heading = page.first;
-    // That of the book stands above its first chapter, too.
-    for (auto below = structure->GetChildKeys(heading);
-         !below.empty() && below.front().key <= page.last && page.last < below.back().key;
-         below = structure->GetChildKeys(heading))
-        heading = below.front().key;
-    return GetSectionName(*structure, heading);
+    return GetPageToPrint() == m_view ? GetPageName(*structure, section) : GetSectionName(*structure, section);
 }
 
 QString CLMBookDoc::GetPaperSource() const

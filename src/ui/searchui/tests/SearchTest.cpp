@@ -22,6 +22,7 @@
 #include "searchui/SearchPane.h"
 #include "searchui/SearchResultDoc.h"
 #include "searchui/SearchResultView.h"
+#include "searchui/WordListPanel.h"
 #include "shell/CommandIds.h"
 #include "shell/OpenDocument.h"
 #include "shell/UIEvents.h"
@@ -145,6 +146,7 @@ private slots:
         QTRY_VERIFY(pageShows(search, "KJV verse 16 of chapter 4"));
         const QString chapter = copied(search);
         QVERIFY2(chapter.startsWith("Chapter 4 KJV verse 1 of chapter 4 KJV verse 2"), qPrintable(chapter));
+        QCOMPARE(dynamic_cast<CLMSearchResultDoc*>(search)->GetPaperTitle(), "John 4");
 
         m_program->commands().run(goToSourceCommand);
         QCOMPARE(GetActiveDocument()->GetTitle(), "KJV - Jn 4:16");
@@ -806,6 +808,23 @@ private slots:
             QCOMPARE(dialog.findChild<QLineEdit*>()->text(), "");
             QCOMPARE(choice(dialog, "Text Expression")->currentText(), "Text Expression");
             dialog.reject();
+        });
+        m_program->commands().run(searchBooksCommand);
+    }
+
+    void aWordsBookIsSearched()
+    {
+        m_program->open(kingJames);
+        answerDialog([](QDialog& dialog) {
+            auto* const books = dialog.findChild<CLMLibrarySelectCtrl*>();
+            books->SetCheckedBooks({kingJames});
+            const auto* const words = dialog.findChild<CLMWordListDialog*>();
+            auto* const book = words->findChild<QComboBox*>();
+            book->setCurrentIndex(book->findData(int(webster)));
+            QTest::keyClick(words->findChild<QLineEdit*>("start"), Qt::Key_Return);
+            dialog.reject();
+            QVERIFY(!dialog.findChild<QLineEdit*>()->text().isEmpty());
+            QCOMPARE(books->GetCheckedBooks(), std::vector({webster, kingJames}));
         });
         m_program->commands().run(searchBooksCommand);
     }
