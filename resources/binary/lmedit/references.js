@@ -331,7 +331,7 @@ function linkChangedReference(isLeaving = false) {
     const found = [...findReferences(line)].map(({ start, end, url }) => [start - before.length, end - before.length, url])
         .find(([start, end]) => start <= endOffset && end >= startOffset);
     const [index, end, url] = found ?? [];
-    const first = index < 0 ? node.previousSibling : node; // where a "1" was written before the words
+    const [first] = index < 0 ? findLetter(node, 0, -1) : [node]; // where a "1" was written before the words
     const start = index < 0 ? first?.length + index : index;
     if (!first?.data || !(start >= 0) || end > node.length)
         return;
