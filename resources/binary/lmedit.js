@@ -213,6 +213,8 @@ function showEditorText(html, pictures, formers = [], takenBack = [], isByOthers
     // In a colleague's note, a <meta> may lead the page away, and nobody could write any more.
     editedText.innerHTML = html.replace(/<meta\b/gi, "<wbr")
         .replace(/src="<(\d+)>"/g, (all, number) => `src="${pictures[number]}"`);
+    for (const mark of editedText.querySelectorAll("a:not([href], [name], [id])")) // around what was pasted
+        mark.replaceWith(...mark.childNodes);
     forgetSizes(); // that lists have left there in earlier versions
     sizeNumbers(); // a note's letters may have another size by now
     // What follows a list or heading has the distances of the other lines.

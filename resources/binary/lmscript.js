@@ -503,8 +503,10 @@ function getSectionOfWord(number) {
     return word ? getAnchorName(Math.max(0, anchors.findLastIndex(anchor => word.comparePoint(anchor, 0) < 0))) : "";
 }
 
-/** Headings belong to the verse below them. */
-function findVerseOf(word) {
+/** Of several words, that of the first. Headings belong to the verse below them. */
+function findVerseOf(words) {
+    const word = words.cloneRange();
+    word.collapse(true);
     const verse = anchors.findLastIndex((anchor, index) => verses[index] > 0 && word.comparePoint(anchor, 0) < 0);
     const next = findVerse(verse + 1, 1);
     return next >= 0 && word.comparePoint(findHeadings(next), 0) <= 0 ? next : verse;

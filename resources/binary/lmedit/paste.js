@@ -329,13 +329,15 @@ function insertHtml(html, isPasted = false) {
         linkReferences(page);
         takeSizeOfText(page);
     }
+    const isInWords = !getSelectionRange() && !(endsWithLine("backward") && endsWithLine("forward"));
     const kept = [];
     const setAside = (first, isEnd, name) => {
         const nodes = [];
         for (let node = first; node && !isEnd(node); node = node.nextSibling)
             nodes.push(node);
         const letters = nodes.reduce((sum, node) => sum + node.textContent.length, 0);
-        if (nodes.length < mostAtOnce && letters < mostLettersAtOnce)
+        const wouldPart = name === "a" && isInWords && nodes.some(({ nodeName }) => nodeName === "BR"); // the engine, its line
+        if (nodes.length < mostAtOnce && letters < mostLettersAtOnce && !wouldPart)
             return;
         const mark = page.createElement(name);
         mark.id = `pasted${kept.length}`;
@@ -359,7 +361,7 @@ function insertHtml(html, isPasted = false) {
     let start = page.body;
     while (isBlock(start.firstChild) && start.firstChild.nodeName !== "TABLE") // its rows can't be parted from it
         start = start.firstChild;
-    setAside(start.firstChild, isBlock, "a");
+    setAside(start.firstChild, node => isBlock(node) || node.className === "Apple-interchange-newline", "a");
     if ([...page.body.children].some(isBlock))
         document.execCommand("insertHTML", false, page.body.innerHTML);
     else

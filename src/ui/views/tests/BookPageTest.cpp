@@ -182,6 +182,9 @@ private slots:
             "findVerseOf(range)";
         QCOMPARE(askPage(*bible, clicked.arg("i")).toInt(), 0);
         QCOMPARE(askPage(*bible, clicked.arg("b")).toInt(), 1);
+        const QString marked =
+            "range.setStartAfter(anchors[0]), range.setEndAfter(bookView.lastChild), findVerseOf(range)";
+        QCOMPARE(askPage(*bible, marked).toInt(), 0); // words of several verses belong to the first one
     }
 
     void theVerseThatAVoiceHasReadToIsTheCurrentOne()

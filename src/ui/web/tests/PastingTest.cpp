@@ -406,7 +406,7 @@ void PastingTest::referencesBecomeLinksAsIfTheyWereTyped_data()
                                                                << " John 3:1"
                                                                << " John 3:1";
     QTest::newRow("that goes on in the next line") << line << "<b>See John 3:16-</b><br>17 and"
-                                                   << "<b>See " + john + "-</b></p><p>17 and";
+                                                   << "<a><b>See " + john + "-</b><br>17 and</a>"; // in one paragraph
     QTest::newRow("of another book by bold words") << line << "<b>See 1</b> John 3:16, John 3:16"
                                                    << "<b>See 1</b> John 3:16, " + john;
     QTest::newRow("in an address") << line << " at x.org/1/John.3.16.NIV"
