@@ -42,6 +42,7 @@ private:
     std::uint8_t m_title, m_headword, m_text, m_bold, m_italic;
     bool m_startsPage = false; ///< of the next entry: the first one shares the page of its heading
     bool m_headwordWritten = false;
+    bool m_raised = false;
     bool m_definition = false;
     bool m_skipped = false;
     bool m_reference = false; ///< the text is the number of another entry
@@ -134,6 +135,11 @@ void StrongsMaker::readMark(const TagReader& mark)
         m_skipped = true; // the word once more, in plain letters
     } else if (name == "orth") {
         m_book.setStyle(m_bold);
+    } else if (name == "hi" && mark.attribute("rend") == "super") {
+        m_skipped = !m_headwordWritten; // a sign that the word is only written, not read
+        m_raised = true;
+    } else if (name == "/hi" && std::exchange(m_raised, false)) {
+        m_skipped = false;
     } else if (name == "pron" || (name == "hi" && mark.attribute("rend") == "italic")) {
         m_book.setStyle(m_italic);
     } else if (name == "/orth") {

@@ -3,7 +3,7 @@
 // Books side by side. The engine selects line by line through all columns; the reader means those from where the
 // selection begins to where it ends.
 
-const columnCells = ".simple > .parallel > tbody > tr > td, .parallel .parallel > tbody > tr > td";
+const columnCells = ".simple > .parallel > * > tr > td, .parallel .parallel > * > tr > td";
 
 /** The part of the range that lies in the element. */
 function cutRange(range, element) {
