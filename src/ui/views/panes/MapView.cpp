@@ -1,7 +1,9 @@
 #include "views/panes/MapView.h"
 
 #include "books/DefaultBooks.h"
+#include "core/AppPaths.h"
 #include "core/GlobalObjects.h"
+#include "core/UserArchive.h"
 #include "kit/Icons.h"
 #include "kit/Tree.h"
 #include "locations/BookLookup.h"
@@ -38,6 +40,12 @@ QLabel* makeStatusLabel()
     label->setTextFormat(Qt::PlainText);
     label->setMargin(4);
     return label;
+}
+
+/// Of the user archive: the address of the map and the place that he had before him.
+std::string placeEntry()
+{
+    return MakeUserArchiveName(CLMAppPaths::GetSettingsFolder(), QStringLiteral("map.place"));
 }
 
 } // namespace
@@ -92,14 +100,27 @@ CLMMapView::~CLMMapView()
     LM::services().m_syncObject->Unregister(this);
 }
 
-/// Of the book of maps, so that the pane has something to look at.
+/// Where he was, else one of the book of maps, so that the pane has something to look at.
 void CLMMapView::OpenFirstMap()
 {
+    const CLMLocationPtr last = CreateLocationFromUrl(ReadUserArchiveText(placeEntry()).value_or(""));
+    if (const auto* const map = dynamic_cast<const CLMMediaLocation*>(last.get());
+        map && m_status->text().isEmpty() && !map->FindFile().isEmpty())
+        OnSync(last, false);
     const LM::CLMGlobalObjects& services = LM::services();
     const LMLibrary::BookPtr maps = FindMapBook(*services.m_library);
     constexpr std::int32_t firstSections = 10;
     for (std::int32_t section = 0; maps && m_status->text().isEmpty() && section < firstSections; ++section)
         OnSync(FindPictureOfSection(*services.m_bookCache, maps->BOOKID, section), false);
+}
+
+void CLMMapView::KeepPlace() const
+{
+    const int place = m_view->GetHighlightedPlace();
+    const lm::StoredSoon soon;
+    WriteUserArchiveEntry(
+        placeEntry(), MakeMediaUrl(m_opened.first, m_opened.second,
+                                   place < 0 ? std::string() : m_map.GetPlaceNames()[place].name.toStdString(), {}));
 }
 
 void CLMMapView::FillToolBar(lm::MainWindow& window)
@@ -161,6 +182,8 @@ void CLMMapView::OpenMap(lm::BookId book, const std::string& path)
     m_view->setAccessibleName(m_status->text());
     Fill();
     m_view->Reset();
+    if (isWhole)
+        KeepPlace();
 }
 
 void CLMMapView::Fill()
@@ -185,6 +208,7 @@ void CLMMapView::SelectPlace(const QString& name)
 void CLMMapView::LocatePlace(int place)
 {
     m_view->SetHighlightedPlace(place);
+    KeepPlace();
     if (m_maps->currentWidget() == m_view)
         return;
     CLMCoordinates where = m_map.ToLatLong({m_map.GetWidth() / 2, m_map.GetHeight() / 2}).value_or(CLMCoordinates());

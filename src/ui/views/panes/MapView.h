@@ -18,7 +18,7 @@ class MainWindow;
 class Tree;
 } // namespace lm
 
-/// A map of a book with the list of its places. It opens the maps that links lead to. The chosen place can be seen on
+/// A map of a book with the list of its places, after a start the last one. It opens the maps that links lead to. The chosen place can be seen on
 /// the map of the web, too.
 class CLMMapView : public QWidget, public CLMSyncable
 {
@@ -39,6 +39,7 @@ protected:
 
 private:
     void OpenFirstMap();
+    void KeepPlace() const;
     void FillToolBar(lm::MainWindow& window);
     void Fill();
     void SelectPlace(const QString& name);

@@ -220,8 +220,12 @@ private slots:
         QCOMPARE(places->topLevelItemCount(), 0);
         QVERIFY(says("land.png"));
         QVERIFY(!map->zoomIn->isEnabled());
-        pane->OnSync(linkTo("other.png"), false);
+        pane->OnSync(linkTo("other.png", "Gaza"), false);
         QCOMPARE(places->topLevelItemCount(), 2);
+
+        const CLMMapView next(program); // after a start
+        QTRY_VERIFY(next.findChild<lm::Tree*>()->currentItem());
+        QCOMPARE(next.findChild<lm::Tree*>()->currentItem()->text(0), "Gaza");
     }
 
     void aNameIsSeenWholeBesideItsPlace()
