@@ -18,8 +18,8 @@ class MainWindow;
 class Tree;
 } // namespace lm
 
-/// A map of a book with the list of its places, after a start the last one. It opens the maps that links lead to. The chosen place can be seen on
-/// the map of the web, too.
+/// A map of a book with the list of its places, after a start the last one. It opens the maps that links lead to. The
+/// chosen place can be seen on the map of the web, too.
 class CLMMapView : public QWidget, public CLMSyncable
 {
     Q_OBJECT
