@@ -132,13 +132,18 @@ function writeItemSigns(holder) {
         for (let around = list.parentElement.closest("ol, ul"); around; around = around.parentElement.closest("ol, ul"))
             room += "\u00a0".repeat(4);
         let number = list.start ?? 1;
-        for (const item of [...list.children].filter(item => item.nodeName === "LI" && item.textContent.trim())) {
+        const items = [...list.children].filter(item => item.nodeName === "LI");
+        const isFilled = item => item.textContent.trim() || item.querySelector("img");
+        const [first, last] = [items.findIndex(isFilled), items.findLastIndex(isFilled)]; // he may have begun behind an item
+        items.forEach((item, i) => {
             number = item.value || number;
             let line = item;
             while (/^(P|DIV)$/.test(line.firstElementChild?.nodeName) && !line.firstChild.data?.trim())
                 line = line.firstElementChild;
-            line.prepend(room + getItemSign(item, number++));
-        }
+            if (i >= first && i <= last)
+                line.prepend(room + getItemSign(item, number));
+            ++number;
+        });
     }
 }
 

@@ -290,10 +290,11 @@ bool CLMStudyView::Apply(lm::MainWindow& window, QStringList& problems) const
         group = std::max(group, wanted);
         restore(window, *document, entry);
         opened.emplace_back(document, entry.m_cWorkSpaceInfo);
-        if (!entry.m_bInNotes)
+        auto* const view = entry.m_bInNotes ? FindDocView<CLMLanternistView>(document) : nullptr;
+        if (!view)
             continue;
         written.push_back(document);
-        FindDocView<CLMLanternistView>(document)->GoOnInNotes();
+        view->GoOnInNotes();
     }
     problems.removeDuplicates(); // several windows may have shown one book
     showFrontTabs(window, opened);

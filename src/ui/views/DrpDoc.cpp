@@ -52,6 +52,15 @@ ReadingPlanWindow::ReadingPlanWindow(CLMDrpTree* schedule, ReadingPage* page)
     BeginInContents();
 }
 
+/// He may have been in the evening's half of the day.
+void ReadingPlanWindow::SetReadingPlace(const std::string& place)
+{
+    const CLMLocationPtr location = CreateLocationFromUrl(place.substr(place.find(' ') + 1));
+    if (const auto* const reading = dynamic_cast<const CLMDrpRangeLocation*>(location.get()))
+        m_schedule->GoToPart(reading->GetPassages());
+    m_page->SetReadingPlace(place);
+}
+
 // --- the document
 
 CLMDrpDoc::CLMDrpDoc(LM::CLMGlobalObjects& services)

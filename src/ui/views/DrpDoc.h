@@ -37,7 +37,7 @@ public:
     ReadingPage* page() const { return m_page; }
     CLMDrpTree* schedule() const { return m_schedule; }
 
-    void SetReadingPlace(const std::string& place) override { m_page->SetReadingPlace(place); }
+    void SetReadingPlace(const std::string& place) override;
     std::string GetReadingPlace() const override { return m_page->GetReadingPlace(); }
 
 private:

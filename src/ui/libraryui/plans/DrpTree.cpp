@@ -250,6 +250,19 @@ void CLMDrpTree::SelectPassages(const std::vector<BCVRange>& passages)
     emit chosen();
 }
 
+void CLMDrpTree::GoToPart(const std::vector<BCVRange>& passages)
+{
+    const auto hasThem = [&](const QTreeWidgetItem* item) {
+        return std::ranges::equal(passagesOf(item), passages, isSame);
+    };
+    const QTreeWidgetItem* const day = currentItem();
+    if (!day || levelOf(day) != dayLevel || hasThem(day))
+        return;
+    for (int i = 0; i < day->childCount(); ++i)
+        if (hasThem(day->child(i)))
+            return chooseItem(day->child(i));
+}
+
 void CLMDrpTree::OnSync(const CLMLocationPtr& location, bool)
 {
     const auto* const place = dynamic_cast<const CLMDateLocation*>(location.get());

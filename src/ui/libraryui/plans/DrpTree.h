@@ -39,6 +39,9 @@ public:
     /// Of the items with these passages, the one nearest to the last is chosen. It isn't passed on.
     void SelectPassages(const std::vector<BCVRange>& passages);
 
+    /// Goes to the part of the chosen day that has these passages, if there is one.
+    void GoToPart(const std::vector<BCVRange>& passages);
+
     /// Goes to a day.
     void OnSync(const CLMLocationPtr& location, bool force) override;
     /// Another day has begun.

@@ -186,6 +186,28 @@ private slots:
         QCOMPARE(page.GetReadingPlace(), place);
     }
 
+    void whoReadTheEveningsHalfIsBackInIt()
+    {
+        CLMSettings::Instance()->m_drpsettings.m_isMorningEvening = true;
+        const auto restore = qScopeGuard([] { CLMSettings::Instance()->m_drpsettings.m_isMorningEvening = false; });
+        ActivatePlan(*services().m_plans->GetPlan(psalms));
+        const auto* const document = m_program->documents().find<CLMDrpDoc>();
+        auto* const schedule = FindDocView<CLMDrpTree>(document);
+        auto* const window = FindDocView<CLMLanternistView>(document);
+        QTreeWidgetItem* const day = schedule->currentItem();
+        QTreeWidgetItem* const part = day->child(day->childCount() - 1);
+        const auto* const page = FindDocView<CLMHtmlView>(document);
+        QTRY_VERIFY(page->GetURL().find("drp") != std::string::npos);
+        const std::string whole = page->GetURL();
+        schedule->chooseItem(part);
+        QTRY_VERIFY(page->GetURL() != whole);
+        const std::string place = "3,0 " + page->GetURL();
+        schedule->chooseItem(day); // as a start does
+        window->SetReadingPlace(place);
+        QCOMPARE(schedule->currentItem(), part);
+        QCOMPARE(window->GetReadingPlace(), place);
+    }
+
     void withoutAPlanTheUserIsToldSo()
     {
         CLMSettings::Instance()->m_drpsettings.m_planId = 0;

@@ -87,6 +87,7 @@ private slots:
     void selectedVersesAreThoseOfTheWords();
     void thePageStandsWhileTheMouseMarksWordsInIt();
     void selectionEndsInItsColumn();
+    void itemsKeepTheirNumbersAsPlainText();
     void booksSideBySideAreHeardWithTheirNames();
     void aLongTextIsHeardFromWhereItWasOpened();
     void aHitIsHeardWithItsVerseAndWords();
@@ -370,6 +371,15 @@ void PageScriptTest::thePageStandsWhileTheMouseMarksWordsInIt()
         QTest::qWait(50);
         QCOMPARE(evaluate(*m_view, "scrollY").toInt(), 500);
     }
+}
+
+void PageScriptTest::itemsKeepTheirNumbersAsPlainText()
+{
+    const QByteArray text = "<div class='bookView'><ol><li>one</li><li><br></li><li><img></li><li>four</li></ol></div>";
+    QVERIFY(showPage(*m_view, lm::framePage(text, lm::Frame::Plain, true, true)->bytes()));
+    const QString copied = "range = document.createRange(), range.selectNodeContents(getTextElement()),"
+                           "getLines(getContents(range)).replace(/\\s+/g, ' ').trim()";
+    QCOMPARE(evaluate(*m_view, copied).toString(), "1. one 2. 3. 4. four");
 }
 
 void PageScriptTest::selectionEndsInItsColumn()
