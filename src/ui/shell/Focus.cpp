@@ -152,12 +152,12 @@ FocusKeeper::FocusKeeper(MainWindow& window)
     });
 }
 
-/// What is hidden hands its keys to a neighbour, as a text of which the tab goes behind another one. The reader isn't
-/// there.
+/// What is being hidden hands its keys to a neighbour, as a pane, or a text of which the tab goes behind another one.
+/// The reader isn't there.
 bool FocusKeeper::isPassedOn(const QWidget* before, const QWidget* focus) const
 {
     const CLMDocBase* const document = m_window.documentOf(focus);
-    return before && document && !before->isVisible() && before->window() == focus->window() &&
+    return before && document && !before->isVisibleTo(before->window()) && before->window() == focus->window() &&
            document != m_window.documents().active();
 }
 

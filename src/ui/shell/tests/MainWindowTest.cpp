@@ -996,6 +996,28 @@ private slots:
         }
     }
 
+    void whoClosesAPaneIsBackWhereHeWas()
+    {
+        Program program;
+        auto* const list = new QLineEdit;
+        program.addPane({.id = 1, .title = "Pane", .create = [=] { return list; }});
+        program.showPane(1);
+        const PassageDoc* const documents[] = {program.open(), program.open()};
+        program.tabs().MoveToNewWorkspace(documents[1]->GetMainView(), 1);
+        QVERIFY(QTest::qWaitForWindowActive(&program));
+        for (const bool isByCross : {false, true})
+            for (const PassageDoc* const document : documents) { // side by side
+                lm::giveKeys(*document->page());
+                QTRY_COMPARE(GetActiveDocument(), document);
+                lm::giveKeys(*list);
+                QTRY_COMPARE(QApplication::focusWidget(), list);
+                isByCross ? void(program.pane(1)->close()) : program.showPane(1, false);
+                QTRY_COMPARE(QApplication::focusWidget(), document->page());
+                QCOMPARE(GetActiveDocument(), document);
+                program.showPane(1);
+            }
+    }
+
     void aClickOnItsTitleGivesAWindowTheKeys()
     {
         Program program;

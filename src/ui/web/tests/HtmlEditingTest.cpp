@@ -326,14 +326,14 @@ void HtmlEditingTest::linksAReferenceThatIsLeftAndGetsWordsBefore()
     QTest::keyClick(page, Qt::Key_Delete);
     QCOMPARE(html().replace("&nbsp;", " "), "<p id=\"first\">see also  John 3:16</p>");
 
-    // Below a long passage that was pasted, all lines stand in a mark.
+    // Below a long passage that was pasted, all lines stood in a mark.
     m_editing->ShowText("<p><a>in </a><a href=\"lm://bcv/x\">John 3:16</a><a> and hope</a></p>");
     QVERIFY(settle());
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('a[href]').firstChild, 0)");
     QTest::keyClicks(page, "1 ");
     QVERIFY(settle());
     evaluate(*m_view, leave);
-    QCOMPARE(html().remove("<a>"), "<p>in </a><a href=\"lm://bcv/x\">1 John 3:16</a> and hope</a></p>");
+    QCOMPARE(html(), "<p>in <a href=\"lm://bcv/x\">1 John 3:16</a> and hope</p>");
 
     // Whoever leaves the program doesn't leave the text before.
     m_editing->ShowText("<p><br></p>");
