@@ -15,6 +15,19 @@ Bookshelf::Bookshelf(LMLibrary::CLibrary& library, const CLMBookFactory& factory
     , m_factory(factory)
     , m_books(books)
 {
+    const auto forget = [this] {
+        const std::lock_guard lock(m_mutex);
+        m_moment = {};
+    };
+    QObject::connect(&library, &LMLibrary::CLibrary::changed, &m_listener, forget, Qt::DirectConnection);
+}
+
+Bookshelf::Moment& Bookshelf::moment() const
+{
+    const auto now = std::chrono::steady_clock::now();
+    if (now > m_moment.end)
+        m_moment = {.end = now + std::chrono::seconds(1)};
+    return m_moment;
 }
 
 BookId Bookshelf::defaultBible() const
@@ -80,8 +93,21 @@ LMLibrary::BookPtr Bookshelf::findBible(const std::string& translation) const
     return record && record->CATEGORY == ebcBibles ? record : nullptr;
 }
 
-/// Read once for each printing. Opened for this only, Bibles don't stay in memory.
 std::vector<BookLookup::BookName> Bookshelf::bookNames(const std::string& translation) const
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto& known = moment().names;
+        if (const auto found = known.find(translation); found != known.end())
+            return found->second;
+    }
+    std::vector<BookName> names = findBookNames(translation); // outside the lock: it asks the books
+    const std::lock_guard lock(m_mutex);
+    return moment().names[translation] = std::move(names);
+}
+
+/// Read once for each printing. Opened for this only, Bibles don't stay in memory.
+std::vector<BookLookup::BookName> Bookshelf::findBookNames(const std::string& translation) const
 {
     const LMLibrary::BookPtr record = findBible(translation);
     const std::string printing = record ? m_books.GetPrinting(record->BOOKID) : std::string();
@@ -156,6 +182,18 @@ std::string Bookshelf::printing(const std::string& translation) const
 }
 
 std::vector<std::string> Bookshelf::translations() const
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        if (const auto& known = moment().translations)
+            return *known;
+    }
+    std::vector<std::string> found = findTranslations();
+    const std::lock_guard lock(m_mutex);
+    return *(moment().translations = std::move(found));
+}
+
+std::vector<std::string> Bookshelf::findTranslations() const
 {
     std::vector<LMLibrary::BookPtr> bibles = m_library.FindBooksByCategory(ebcBibles);
     std::ranges::stable_partition(bibles, [opened = m_books.GetOpenBooks()](const LMLibrary::BookPtr& bible) {

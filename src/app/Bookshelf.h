@@ -5,8 +5,12 @@
 #include "locations/BibleChapters.h"
 #include "locations/BookLookup.h"
 
+#include <QObject>
+
+#include <chrono>
 #include <map>
 #include <mutex>
+#include <optional>
 
 class CLMBookLocation;
 
@@ -44,6 +48,18 @@ private:
         std::vector<BookName> names;
     };
 
+    /// What was asked just now, unless the library has changed since: a passage that somebody types is looked for in
+    /// the contents of all Bibles, several times.
+    struct Moment {
+        std::chrono::steady_clock::time_point end;
+        std::map<std::string, std::vector<BookName>> names; ///< by translations
+        std::optional<std::vector<std::string>> translations;
+    };
+
+    /// With the lock.
+    Moment& moment() const;
+    std::vector<BookName> findBookNames(const std::string& translation) const;
+    std::vector<std::string> findTranslations() const;
     LMLibrary::BookPtr findBible(const std::string& translation) const;
     /// One that is there.
     LMLibrary::BookPtr findByVerses(const std::string& translation) const;
@@ -53,6 +69,8 @@ private:
     CLMBookCache& m_books;
     mutable std::mutex m_mutex;
     mutable std::map<BookId, Contents> m_contents; ///< the library may be read-only
+    mutable Moment m_moment;
+    const QObject m_listener;
 };
 
 } // namespace lm
