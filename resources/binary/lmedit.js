@@ -345,6 +345,7 @@ editedText.addEventListener("keydown", event => isBelowText &&= !/^(End|Home|Arr
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("keydown", stepInColumn);
 editedText.addEventListener("keydown", stepToParagraph);
+editedText.addEventListener("keydown", keepTableAhead);
 editedText.addEventListener("keydown", event => {
     if (staysAtLineStart(event))
         event.preventDefault();

@@ -135,6 +135,29 @@ function cut() {
     heardText = "cut";
 }
 
+let isChosenByDelete = false;
+
+/**
+ * At the end of the line above a table, Delete chooses it, and deletes it when it's pressed again. Who holds the key down, or
+ * writes on, means the line.
+ */
+function keepTableAhead(event) {
+    if (/^(Shift|AltGraph|CapsLock)$/.test(event.key))
+        return;
+    const wasChosen = isChosenByDelete;
+    isChosenByDelete = event.key === "Delete" && (!getSelectionRange() || (wasChosen && event.repeat));
+    const isWriting = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    if (!wasChosen || !(isChosenByDelete || isWriting) || !getSelectionRange())
+        return;
+    const { startContainer, startOffset } = getSelectionRange();
+    if (!leaveLinesAtTable())
+        return;
+    if (isWriting)
+        document.getSelection().collapse(startContainer, startOffset);
+    else
+        event.preventDefault();
+}
+
 /** What takes the place of a whole line doesn't draw the next one up. What is pasted is cared for where that is done. */
 function keepNextLine(event) {
     if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType)) {

@@ -2632,8 +2632,15 @@ void HtmlEditingTest::linesAtATableStayTwo()
     QTRY_COMPARE(html(), above + table("two") + below);
     choose(atEnd);
     QTest::keyClick(page, Qt::Key_Delete);
-    QTest::keyClicks(page, "new");
-    QTRY_COMPARE(html(), above + "<div>new</div>" + below);
+    QTest::keyClicks(page, " it");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), "<p>above it</p>" + table("two") + below); // he writes on in the line
+    choose(atEnd);
+    for (int i = 0; i < 4; ++i) { // held down
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Delete, {}, {}, i > 0);
+        qApp->notify(page, &press);
+    }
+    QVERIFY(settle());
+    QCOMPARE(html(), above + table("two") + below);
 }
 
 void HtmlEditingTest::numbersGoOnBehindALine()
