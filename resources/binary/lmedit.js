@@ -217,6 +217,7 @@ function showEditorText(html, pictures, formers = [], takenBack = [], isByOthers
         mark.replaceWith(...mark.childNodes);
     forgetSizes(); // that lists have left there in earlier versions
     sizeNumbers(); // a note's letters may have another size by now
+    findDividedLists();
     // What follows a list or heading has the distances of the other lines.
     const line = editedText.querySelector(":scope > :is(p, div)")?.nodeName ?? "div";
     document.execCommand("defaultParagraphSeparator", false, line);
@@ -263,7 +264,6 @@ function mendChange(event) {
     if (/^history/.test(inputType)) {
         takeSteppedSizes();
         goBehindReference(inputType);
-        countLists();
         keepLastBlank();
         passBreak(event);
     }
@@ -289,6 +289,8 @@ function mendChange(event) {
 function changeMoreLater({ inputType }) {
     if (/^insert(Paragraph|LineBreak)$/.test(inputType))
         queueMicrotask(linkNextReference);
+    if (/^delete/.test(inputType))
+        queueMicrotask(joinDividedLists);
     if (inputType === "insertText")
         queueMicrotask(() => {
             linkTypedReference();
@@ -311,8 +313,11 @@ function followChange(event) {
         return;
     noteChange({ historyUndo: "undo", historyRedo: "redo" }[event.inputType] ?? "");
     mendChange(event);
-    if (event.inputType !== "insertText")
+    if (event.inputType !== "insertText") {
         sizeNumbers();
+        countLists();
+        findDividedLists();
+    }
     if (isHistory || event.inputType.startsWith("insertFrom")) {
         showCaret();
         OnBodySelect(); // the engine tells of a new place only where the caret has another text

@@ -259,9 +259,13 @@ function sizeNumbers() {
     }
 }
 
-let dividedLists = [];
+let dividedLists = []; // lower parts of lists, each with the upper one, whose last item it had then, and its first number
 
-/** Who leaves a numbered list for a line in its midst goes on counting below. */
+function countItems(list) {
+    return list.querySelectorAll(":scope > li").length;
+}
+
+/** Whoever leaves a numbered list for a line in its midst goes on counting below. */
 function countOn(event) {
     const place = event.inputType === "insertParagraph" && document.getSelection().focusNode;
     const line = place && (place.closest ? place : place.parentNode).closest("ol > li");
@@ -270,15 +274,42 @@ function countOn(event) {
     if (!next || !before || line.textContent || line.querySelector("img") || line.parentNode.parentNode.closest("li"))
         return;
     const { start } = line.parentNode;
-    const number = start + [...line.parentNode.children].indexOf(line);
     editedText.addEventListener("input", () => {
-        dividedLists.push({ list: next.parentNode, before, number, start });
+        dividedLists.push({ list: next.parentNode, upper: before.parentNode, last: before, start });
         countLists();
     }, { once: true });
 }
 
-/** The engine undoes the division only. */
+/** Those that count on do so whatever is added, taken out or joined above. The engine knows nothing of that. */
 function countLists() {
-    for (const { list, before, number, start } of dividedLists)
-        list.start = list.contains(before) ? start : number;
+    const isAbove = ({ list }, other) => list.compareDocumentPosition(other.list) & Node.DOCUMENT_POSITION_FOLLOWING;
+    const parts = dividedLists.filter(({ list }) => list.isConnected).sort((one, other) => isAbove(one, other) ? -1 : 1);
+    for (const { list, upper, last, start } of parts) {
+        const above = last.isConnected ? last.parentNode : upper;
+        const number = above !== list && above.isConnected ? above.start + countItems(above) : start;
+        if (list.start !== number)
+            number === 1 ? list.removeAttribute("start") : list.start = number;
+    }
+}
+
+function findDividedLists() {
+    for (const list of editedText.querySelectorAll("ol[start]")) {
+        let upper = list.previousElementSibling;
+        while (upper && upper.nodeName !== "OL")
+            upper = upper.previousElementSibling;
+        if (upper && list.start === upper.start + countItems(upper) && !dividedLists.some(part => part.list === list))
+            dividedLists.push({ list, upper, last: upper.lastElementChild, start: upper.start });
+    }
+}
+
+/** Where the line between two parts was taken out again, they are one list. */
+function joinDividedLists() {
+    const isBeside = ({ list, upper }) => upper.isConnected && upper.nextElementSibling === list && !upper.nextSibling.data?.trim();
+    for (const { list, upper } of dividedLists.filter(isBeside)) {
+        joinNextStep();
+        doStep(() => {
+            upper.append(...list.childNodes);
+            list.remove();
+        });
+    }
 }

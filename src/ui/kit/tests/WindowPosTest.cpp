@@ -78,6 +78,13 @@ private slots:
         const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
         QVERIFY(screen.contains(next.geometry()));
         QVERIFY2(next.geometry().top() > screen.top() + 20, "its title bar is above the screen");
+
+        const auto stored = ReadUserArchiveText(entry); // for the day when the screen is there again
+        QVERIFY(CLMWindowPos(&next).Save("MainWindow"));
+        QCOMPARE(ReadUserArchiveText(entry), stored);
+        next.setGeometry(100, 200, 300, 200); // the reader has moved it
+        QVERIFY(CLMWindowPos(&next).Save("MainWindow"));
+        QVERIFY(ReadUserArchiveText(entry) != stored);
     }
 };
 

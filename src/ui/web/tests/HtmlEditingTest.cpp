@@ -120,6 +120,7 @@ private slots:
     void linesAtATableStayTwo();
     void picturesInTablesKeepTheirWidth();
     void numbersGoOnBehindALine();
+    void partsOfAListCountOn();
     void aPictureIsKeptWhole();
     void aClickedPictureIsSelected();
     void marksBeginAndEndBesideTheLines();
@@ -2661,6 +2662,28 @@ void HtmlEditingTest::numbersGoOnBehindALine()
     m_editing->Execute("redo");
     m_editing->Execute("redo");
     QTRY_COMPARE(html(), divided);
+}
+
+void HtmlEditingTest::partsOfAListCountOn()
+{
+    const QString divided = "<ol><li>one</li><li>two</li></ol><div>line</div><ol start=\"3\"><li>three</li></ol>";
+    QWidget* const page = m_view->focusProxy();
+    m_editing->ShowText(divided);
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelector('li').firstChild, 3)");
+    QTest::keyClick(page, Qt::Key_Return);
+    QVERIFY(settle());
+    QTest::keyClicks(page, "more");
+    const QString more = QString(divided).replace("one</li>", "one</li><li>more</li>").replace("3", "4");
+    QTRY_COMPARE(html(), more);
+    evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('div'))");
+    for (int i = 0; i < 2; ++i)
+        QTest::keyClick(page, Qt::Key_Backspace);
+    const QString whole = "<ol><li>one</li><li>more</li><li>two</li><li>three</li></ol>";
+    QTRY_COMPARE(html(), whole);
+    m_editing->Execute("undo");
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), more);
 }
 
 void HtmlEditingTest::picturesInTablesKeepTheirWidth()
