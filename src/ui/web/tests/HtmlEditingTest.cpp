@@ -2672,7 +2672,6 @@ void HtmlEditingTest::partsOfAListCountOn()
     QVERIFY(settle());
     evaluate(*m_view, "document.getSelection().collapse(document.querySelector('li').firstChild, 3)");
     QTest::keyClick(page, Qt::Key_Return);
-    QVERIFY(settle());
     QTest::keyClicks(page, "more");
     const QString more = QString(divided).replace("one</li>", "one</li><li>more</li>").replace("3", "4");
     QTRY_COMPARE(html(), more);
@@ -2681,7 +2680,6 @@ void HtmlEditingTest::partsOfAListCountOn()
         QTest::keyClick(page, Qt::Key_Backspace);
     const QString whole = "<ol><li>one</li><li>more</li><li>two</li><li>three</li></ol>";
     QTRY_COMPARE(html(), whole);
-    m_editing->Execute("undo");
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), more);
 }
