@@ -12,6 +12,7 @@
 #include "shell/Document.h"
 #include "shell/MainWindow.h"
 #include "shell/OpenDocument.h"
+#include "userdata/AnnotationStore.h"
 #include "views/BookDoc.h"
 #include "views/BookSearch.h"
 #include "views/QuickFind.h"
@@ -166,6 +167,12 @@ bool QuickFindBox::search(const QString& text) const
     }
     CLMSearchParams request = makeRequest();
     request.books = GetActiveBooks();
+    const auto* const page = dynamic_cast<const PageDocument*>(GetActiveDocument());
+    if (const std::vector<BookId> noted = LM::services().m_annotations->GetNotedBooks();
+        page && page->ShowsNotes() && !noted.empty()) {
+        request.origin = SearchOrigin::NoteDialog;
+        request.books = noted;
+    }
     return SearchBooks(std::move(request), text);
 }
 

@@ -654,6 +654,11 @@ std::vector<BookId> CLMSearchResultDoc::GetSearchedBooks() const
     return books.empty() ? PageDocument::GetSearchedBooks() : books;
 }
 
+bool CLMSearchResultDoc::ShowsNotes() const
+{
+    return m_services.store.request(m_run).value_or(CLMSearchParams()).origin == SearchOrigin::NoteDialog;
+}
+
 bool CLMSearchResultDoc::BuildContextMenu(QMenu& menu)
 {
     addWordCommands(menu, *m_page, {searchForCommand, pronounceWordCommand, quickDefineWordCommand, webDefineCommand});

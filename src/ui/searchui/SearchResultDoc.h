@@ -44,6 +44,7 @@ public:
     bool BuildContextMenu(QMenu& menu) override;
     bool BuildTaskMenu(QMenu& menu) override;
     std::vector<lm::BookId> GetSearchedBooks() const override;
+    bool ShowsNotes() const override;
 
     QString GetPaperTitle() const override;
 

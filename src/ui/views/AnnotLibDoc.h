@@ -26,6 +26,7 @@ public:
     void Refresh() override;
     bool CanClose() override;
     bool BuildTaskMenu(QMenu& menu) override;
+    bool ShowsNotes() const override { return true; }
 
 protected:
     QString GetPaperTitle() const override;

@@ -20,6 +20,8 @@ public:
 
     /// Where a word of the page is looked for: in the default Bible, unless the window is about other books.
     virtual std::vector<BookId> GetSearchedBooks() const;
+    /// Whoever searches there means his notes.
+    virtual bool ShowsNotes() const { return false; }
     /// Whose text is copied, printed or looked up: the one that the reader is in.
     virtual CLMHtmlView* GetPage() const { return m_page; }
     virtual CLMHtmlView* GetPageToPrint() const { return GetPage(); }
