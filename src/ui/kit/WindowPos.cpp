@@ -48,22 +48,18 @@ std::string entryName()
 constexpr QMargins frame{4, 40, 4, 4};
 constexpr QMargins leastFrame{0, 16, 0, 0};
 
-/// Of a window that came from a larger screen: where it was there, and how it was shown, and the place
-/// that it got here.
-constexpr const char *formerPlace = "formerPlace", *formerShow = "formerShow", *fittedPlace = "fittedPlace";
+/// Of a window that came from a larger screen: where it was there, and the place that it got here.
+constexpr const char *formerPlace = "formerPlace", *fittedPlace = "fittedPlace";
 
-/// Nobody has moved it since. Some desktops maximise what fills the screen.
+/// Nobody has moved it since.
 bool isAsFitted(const QWidget& window)
 {
     const QRect fitted = window.property(fittedPlace).toRect(), now = window.normalGeometry();
-    if (fitted.isNull())
-        return false;
-    const bool wasMaximized = window.property(formerShow).toInt() == Placement::maximized;
     const auto isNear = [](QPoint one, QPoint other) {
         return (one - other).manhattanLength() <= frame.top() + frame.left();
     };
-    return window.isMaximized() || (!wasMaximized && isNear(fitted.topLeft(), now.topLeft()) &&
-                                    isNear(fitted.bottomRight(), now.bottomRight()));
+    return !fitted.isNull() && (window.isMaximized() || (isNear(fitted.topLeft(), now.topLeft()) &&
+                                                         isNear(fitted.bottomRight(), now.bottomRight())));
 }
 
 } // namespace
@@ -100,10 +96,8 @@ bool CLMWindowPos::Save(const char* name) const
         normal.moveCenter(m_window->screen()->availableGeometry().center());
     Placement place;
     place.show = m_window->isMaximized() ? Placement::maximized : Placement::normal;
-    if (isAsFitted(*m_window)) { // on the larger screen it's there again
+    if (isAsFitted(*m_window)) // on the larger screen it's there again
         normal = m_window->property(formerPlace).toRect();
-        place.show = m_window->property(formerShow).toInt();
-    }
     place.left = normal.x();
     place.top = normal.y();
     place.right = normal.x() + normal.width();
@@ -123,7 +117,6 @@ bool CLMWindowPos::Restore(const char* name) const
     const QRect fitted = lm::onScreen(normal);
     if (fitted != normal) {
         m_window->setProperty(formerPlace, normal);
-        m_window->setProperty(formerShow, place.show);
         m_window->setProperty(fittedPlace, fitted);
     }
     m_window->setGeometry(fitted);
