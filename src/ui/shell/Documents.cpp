@@ -1,5 +1,6 @@
 #include "shell/Documents.h"
 
+#include <QAccessible>
 #include <QDir>
 #include <QFileInfo>
 
@@ -173,7 +174,7 @@ void Documents::activate(CLMDocBase* document)
 
 void Documents::passTo(CLMDocBase* document)
 {
-    constexpr int moment = 1000; // in milliseconds
+    const int moment = QAccessible::isActive() ? 4000 : 1000; // in milliseconds: who only hears waits for each name
     if (m_sincePassed.isValid() && !m_sincePassed.hasExpired(moment) && !m_recent.empty()) {
         const auto place = m_recent.begin() + std::min(m_placePassed, std::ssize(m_recent) - 1);
         std::rotate(m_recent.begin(), m_recent.begin() + 1, place + 1);
