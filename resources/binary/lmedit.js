@@ -329,7 +329,8 @@ function followChange(event) {
 
 // Before the engine changes the text, each of them may do so in its place; those behind it have nothing to do then.
 for (const step of [noteErased, writeBelowBox, keepPicture, releaseReference, keepNextLine, stayInFirstLine, keepNextBlank,
-    countOn, goBelowHeading, writeBeforeNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, goOnBehindAccent, pasteClean, stayInThisText])
+    countOn, goBelowHeading, writeBeforeNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, writeInLink,
+    goOnBehindAccent, pasteClean, stayInThisText])
     editedText.addEventListener("beforeinput", event => event.defaultPrevented || step(event));
 editedText.addEventListener("input", followChange);
 
@@ -347,6 +348,8 @@ function followLinkAtCaret(event) {
 document.addEventListener("keydown", takePlaceAlong, true); // before the program has told what the page is for
 document.addEventListener("keydown", hearKey, true);
 editedText.addEventListener("keydown", event => isBelowText &&= !/^(End|Home|Arrow|Page|Tab|Backspace|Delete)/.test(event.key));
+for (const name of ["keydown", "mousedown"])
+    document.addEventListener(name, leaveReplacedLink, true);
 editedText.addEventListener("keydown", indent);
 editedText.addEventListener("keydown", stepInColumn);
 editedText.addEventListener("keydown", stepToParagraph);
@@ -354,12 +357,6 @@ editedText.addEventListener("keydown", keepTableAhead);
 editedText.addEventListener("keydown", event => {
     if (staysAtLineStart(event))
         event.preventDefault();
-});
-editedText.addEventListener("keydown", event => {
-    if (isLineClicked && /^(End|Home|Arrow)/.test(event.key)) {
-        leaveNextLine();
-        isLineClicked = false;
-    }
 });
 editedText.addEventListener("keydown", event => {
     const key = event.ctrlKey && !event.altKey && event.key.toLowerCase();

@@ -87,3 +87,28 @@ function writeBehindPasted(event) {
         && looks.length > 0 && getLooks().join() === looks.join()) // else he has chosen others
         restoreLooks(chosen, true);
 }
+
+let replacedLink = null; // in which he writes other words
+
+/** All of them belong to it. The engine takes only the first letter for a part of the link when he replaces its last word. */
+function writeInLink(event) {
+    const findLink = () => document.getSelection().focusNode?.parentElement?.closest("a[href]");
+    const link = findLink();
+    if (event.inputType !== "insertText")
+        return;
+    if (getSelectionRange()) {
+        editedText.addEventListener("input", () => replacedLink = findLink(), { once: true });
+    } else if (link && link === replacedLink) {
+        const address = link.getAttribute("href");
+        const restore = () => link.setAttribute("href", address);
+        link.removeAttribute("href"); // now it's none for the engine
+        editedText.addEventListener("input", restore, { capture: true, once: true });
+        setTimeout(restore); // there may be nothing to write
+    }
+}
+
+/** Whoever goes to its end, or clicks there, writes behind it. */
+function leaveReplacedLink({ key = "" }) {
+    if (!key || /^(End|Home|Arrow|Page)/.test(key))
+        replacedLink = null;
+}

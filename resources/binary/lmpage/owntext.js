@@ -334,6 +334,10 @@ function takePlaceAlong(event) {
     const selection = document.getSelection();
     const text = getTextElement();
     const isPlaced = isReaderIn(text);
+    if (isLineClicked && isPlaced && /^(End|Home|Arrow|Page| )/.test(event.key)) {
+        leaveNextLine();
+        isLineClicked = false;
+    }
     if (event.altKey || text.isContentEditable || !(isPlaced || comeToEnd(event)))
         return;
     if (["PageUp", "PageDown", " "].includes(event.key)) // what he types next doesn't replace words that he has left

@@ -117,6 +117,37 @@ function GetSelectedTextEnd() {
     return getSelectedOffset(true);
 }
 
+/** Whether what is selected ends where a line does, or begins: "forward", "backward". */
+function endsWithLine(direction) {
+    const selection = document.getSelection();
+    const range = selection.getRangeAt(0);
+    selection.collapseToEnd();
+    selection.modify("extend", direction, "paragraphboundary");
+    const isAtEnd = selection.isCollapsed;
+    selection.removeAllRanges();
+    selection.addRange(range);
+    return isAtEnd;
+}
+
+/** Three clicks select a line up to the start of the next one, which isn't meant. Whether it was so. */
+function leaveNextLine() {
+    const selection = document.getSelection();
+    if (selection.isCollapsed)
+        return false;
+    const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
+    const isAtStart = endsWithLine("backward");
+    selection.collapse(endContainer, endOffset);
+    if (isAtStart)
+        selection.modify("move", "backward", "character");
+    const table = selection.focusNode.childNodes[selection.focusOffset - 1];
+    if (table?.nodeName === "TABLE" && table.contains(startContainer)) { // from its last cell
+        selection.selectAllChildren([...table.querySelectorAll("td, th")].at(-1));
+        selection.collapseToEnd();
+    }
+    selection.setBaseAndExtent(startContainer, startOffset, selection.focusNode, selection.focusOffset);
+    return isAtStart;
+}
+
 // ---- On an enlarged page, the engine begins no selection between two letters: it looks for the mouse at the one, and finds
 // the selection at the other.
 

@@ -219,6 +219,17 @@ void HtmlEditingTest::writingGoesOnBehindALink()
     QVERIFY(settle());
     type("-");
     QCOMPARE(html(), "<p id=\"first\">Pea-ce!</p>");
+
+    // Other words in the place of its last one are all in it, until he goes elsewhere.
+    const QString link = "<p>see <a href=\"lm://x\">the %1</a>%2</p>";
+    m_editing->ShowText(link.arg("page", ""));
+    QVERIFY(settle());
+    evaluate(*m_view, "(words => document.getSelection().setBaseAndExtent(words, 4, words, 8))"
+                      "(document.querySelector('a').firstChild)");
+    QTest::keyClicks(m_view->focusProxy(), "web site");
+    QTest::keyClick(m_view->focusProxy(), Qt::Key_End);
+    QTest::keyClicks(m_view->focusProxy(), "!");
+    QTRY_COMPARE(html(), link.arg("web site", "!"));
 }
 
 void HtmlEditingTest::linksATypedReference_data()
@@ -2064,6 +2075,19 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
                          QString("<p>zero</p><p>%1</p><p>four</p>").arg(line));
         }
     }
+
+    // So they do in a text that wasn't written in yet.
+    const auto writing = connect(m_editing, &HtmlEditing::writingWanted, this, [this] { m_editing->SetDesignMode(true); });
+    m_editing->ShowText("<p>zero</p>" + before);
+    m_editing->SetDesignMode(false);
+    QVERIFY(settle());
+    QTRY_COMPARE(evaluate(*m_view, "getTextElement().isContentEditable"), false);
+    click(3);
+    QTRY_COMPARE(evaluate(*m_view, "String(document.getSelection()).trim()"), "one two three");
+    QTest::keyClick(page, Qt::Key_End);
+    QTest::keyClicks(page, "!");
+    QTRY_COMPARE(html(), "<p>zero</p><p>one two three!</p><p>four</p>");
+    disconnect(writing);
 
     // So does the first line of a text that was all deleted before.
     for (const auto& takeAway : ways) {
