@@ -2077,7 +2077,8 @@ void HtmlEditingTest::whatReplacesChosenWordsStandsInTheirPlace()
     }
 
     // So they do in a text that wasn't written in yet.
-    const auto writing = connect(m_editing, &HtmlEditing::writingWanted, this, [this] { m_editing->SetDesignMode(true); });
+    const auto writing =
+        connect(m_editing, &HtmlEditing::writingWanted, this, [this] { m_editing->SetDesignMode(true); });
     m_editing->ShowText("<p>zero</p>" + before);
     m_editing->SetDesignMode(false);
     QVERIFY(settle());
