@@ -83,7 +83,14 @@ const std::vector<Spelling>& spellings()
                                                row("ιοσ$", "ιον"),
                                                row("οσ$", "ον"),
                                                row("σ$", ""),
-                                               row("σσ", "ττ")};
+                                               row("σσ", "ττ"),
+                                               row("[εο]οσ$", "ουσ"),
+                                               row("ια$", "εια"),
+                                               row("ησ$", "οσ"),
+                                               row("ον$", "οσ"),
+                                               row("οσ$", "α"),
+                                               row("οσ$", "η"),
+                                               row("ησ$", "εσ")};
     return rows;
 }
 
@@ -101,6 +108,15 @@ void addOtherLemmas(std::vector<Article>& articles, const std::vector<GreekWord>
             if (const QString lemma = missing.take(other); !lemma.isEmpty())
                 article.otherLemmas.append(lemma);
         }
+    }
+    // "ἕνεκα (before a vowel ἕνεκεν)".
+    static const QRegularExpression forms("<form>.*?</form>", QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression form("<foreign[^>]*>([^<-]+)<"); // no endings
+    for (Article& article : articles) {
+        const QString named = forms.match(QString::fromUtf8(article.text)).captured();
+        for (const QRegularExpressionMatch& match : form.globalMatch(named))
+            if (const QString lemma = missing.take(wordKey(match.captured(1), {})); !lemma.isEmpty())
+                article.otherLemmas.append(lemma);
     }
 }
 

@@ -91,13 +91,17 @@ void GreekBooksTest::aLexiconIsFoundByItsWords()
               "Jo 13:35</ref>, <ref osisRef=\"2Cor.13.13\">II Co 13:13</ref>, like <ref><foreign>ἄγω</foreign></ref>, "
               "for<foreign>אָהֵב</foreign>etc.<note>Typed "
               "twice</note></sense></entry>\n"
-              "<entry lemma=\"ἄγω_1|G71\"><form><orth>ἄγω</orth></form></entry><entry><form>-βαίνω</form></entry>");
-    GreekWord middle;
+              "<entry lemma=\"ἄγω_1|G71\"><form><orth>ἄγω</orth></form></entry><entry><form>-βαίνω</form></entry>"
+              "<entry lemma=\"ἕνεκα\"><form><orth>ἕνεκα</orth> (elsewhere <foreign>ἕνεκεν</foreign>)</form></entry>");
+    GreekWord middle, named;
     middle.lemma = "ἄγομαι";
-    makeGreekLexicon({.book = 1, .syncType = "word", .title = "Lexicon"}, folder.filePath("lexicon.xml"), {middle})
+    named.lemma = "ἕνεκεν";
+    makeGreekLexicon({.book = 1, .syncType = "word", .title = "Lexicon"}, folder.filePath("lexicon.xml"),
+                     {middle, named})
         .write(folder.filePath("book"));
     const cDodiBook book(folder.filePath("book"));
-    const std::vector<std::pair<QString, int>> keys = {{"ἄγομαι", 3}, {"ἄγω", 3}, {"ἀγάπη", 2}};
+    const std::vector<std::pair<QString, int>> keys = {
+        {"ἄγομαι", 3}, {"ἄγω", 3}, {"ἀγάπη", 2}, {"ἕνεκα", 5}, {"ἕνεκεν", 5}};
     QCOMPARE(book.GetSyncKeys(), keys);
     const QByteArray page = book.GetViewableArea(book.GetEntry(2)->block);
     for (const char* part : {" (116 times)", "{\\b 1. }", "{\\dirilink Jo 13:35{\\dirilinkto4 43 13:35}}",

@@ -45,7 +45,7 @@ QString FindLemma(const QString& word, LMLibrary::CLibrary& library, CLMBookCach
     return {};
 }
 
-/// Behind the number stand all the spellings of its word.
+/// Behind the number stand all the spellings of its word, each with its sound; other words have their own numbers.
 QString FindStrongsNumber(const QString& word, const CLMBook& book)
 {
     static const QRegularExpression strongsNumber("^[GH]\\d+$");
@@ -55,7 +55,7 @@ QString FindStrongsNumber(const QString& word, const CLMBook& book)
         lm::HtmlWords words(html);
         while (words.next() && words.word() != number) {
         }
-        while (words.next() && words.word().front().script() == word.front().script())
+        while (words.next() && !words.word().contains(strongsNumber))
             if (lm::wordKey(words.word(), {}) == lm::wordKey(word, {}))
                 return number;
     }

@@ -401,6 +401,7 @@ private slots:
         book.text("Numbers");
         for (const auto& [title, text] : {std::pair("G26", "G26 ἀγάπη love, from G25 ἀγαπάω"),
                                           {"G25", "G25 ἀγαπάω to love"},
+                                          {"G1752", "G1752 ἕνεκα héneka or ἕνεκεν héneken"},
                                           {"H530", "H530 אמנה אמוּנה faith"},
                                           {"Cœur", "heart"},
                                           {"Strong, James", "who counted them"}}) {
@@ -416,7 +417,7 @@ private slots:
         const auto entered = LM::services().m_library->AddBook(record);
         const CLMBookDoc* const document = m_program->open(numbers);
         for (const auto& [typed, entry] :
-             {std::pair("ἀγαπάω", "G25"), {"אמונה", "H530"}, {"530", "H530"}, {"coeur", "Cœur"}}) {
+             {std::pair("ἀγαπάω", "G25"), {"ἕνεκεν", "G1752"}, {"אמונה", "H530"}, {"530", "H530"}, {"coeur", "Cœur"}}) {
             QVERIFY2(QuickFind(typed), typed);
             QCOMPARE(document->GetSectionLocation()->GetReference()->GetWord(), entry);
         }
