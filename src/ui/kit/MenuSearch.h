@@ -62,6 +62,8 @@ public:
     /// One letter, typed again and again, leads from one name to the next.
     static bool isRepeated() { return m_typed.count(m_typed.left(1), Qt::CaseInsensitive) == m_typed.size(); }
     static qsizetype letterCount() { return m_typed.size(); }
+    /// Without a pause, up to now.
+    static const QString& typed() { return m_typed; }
 
 protected:
     /// A box that opens a list has one, too.

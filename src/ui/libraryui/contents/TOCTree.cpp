@@ -73,7 +73,10 @@ void CLMTOCTree::keyboardSearch(const QString& typed)
     static const QRegularExpression place("\\pL.*\\d");
     if (!m_sinceSign.isValid() || m_sinceSign.hasExpired(longestPause))
         m_place.clear();
+    const bool isWhole = m_place.contains(place);
     m_place += typed;
+    if (isWhole && typed.front().isLetter()) // "romans 8", and after a look at it "john 4", but not "john 3v16"
+        m_place = lm::ListSearch::typed();
     m_sinceSign.start();
     if (m_translation.empty() || !m_structure || !m_place.contains(place)) {
         lm::Tree::keyboardSearch(typed);
@@ -84,7 +87,11 @@ void CLMTOCTree::keyboardSearch(const QString& typed)
     }
     if (!typed.back().isDigit())
         return; // the verse follows
-    const BCVRange verses = lm::readTypedPlace(m_place, *LM::services().m_bookMap, m_translation);
+    BCVRange verses = lm::readTypedPlace(m_place, *LM::services().m_bookMap, m_translation);
+    if (verses.IsEmpty()) { // "mark", and then "psalm 23"
+        m_place = lm::ListSearch::typed();
+        verses = lm::readTypedPlace(m_place, *LM::services().m_bookMap, m_translation);
+    }
     const auto key = verses.IsEmpty() ? std::nullopt : m_structure->FindKey(CLMBookReference(verses.start), true);
     setCurrentItem(key ? FindItemForKey(*key) : nullptr); // Return leads to no other place
 }

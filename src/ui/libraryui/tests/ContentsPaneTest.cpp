@@ -132,6 +132,25 @@ private slots:
         QVERIFY(!tree->currentItem()); // and not 7:9
     }
 
+    void anotherPlaceMayFollowAtOnce()
+    {
+        lm::applyTheme(lm::Theme::blue);
+        CLMBCVTree pane(LM::services());
+        pane.show();
+        CLMTOCTree* const tree = pane.findChild<CLMTOCTree*>();
+        const std::pair<const char*, std::int32_t> places[] = {{"jonah 2", 3'002'000},
+                                                               {"amos 7:2", 2'007'002},
+                                                               {"1 john 2", 3'002'000},
+                                                               {"amos", 2'000'000},
+                                                               {"jonah 2", 3'002'000}};
+        for (const auto& [typed, section] : places) {
+            QTest::keyClicks(tree, typed);
+            QVERIFY(tree->currentItem());
+            QCOMPARE(CLMTOCTree::KeyOf(tree->currentItem()), section);
+            QTest::qWait(QApplication::keyboardInputInterval() + 1);
+        }
+    }
+
     void topicsComeLetterByLetter()
     {
         CLMTopicTree pane(LM::services());
