@@ -302,6 +302,8 @@ void Tree::keyPressEvent(QKeyEvent* event)
     if (isEnter && before)
         emit itemChosen(before);
     QTreeWidget::keyPressEvent(event);
+    if (isEnter && m_isClicked && before && textOf(before))
+        event->accept(); // it leads nowhere else: he goes on writing in the text that he has clicked
     const bool isInVain = std::exchange(m_isSearching, false) && leaveUnlessNamed();
     if (currentItem() && currentItem() != before) {
         m_isClicked = false;
@@ -352,7 +354,8 @@ void Tree::mouseReleaseEvent(QMouseEvent* event)
 /// there.
 void Tree::focusInEvent(QFocusEvent* event)
 {
-    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason ||
+        event->reason() == Qt::ShortcutFocusReason)
         m_isClicked = false; // else he comes back, as from another window
     if (currentItem())
         return QTreeWidget::focusInEvent(event);

@@ -9,6 +9,7 @@
 #include "shell/Docks.h"
 #include "shell/MainWindow.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDialog>
 #include <QKeyEvent>
@@ -147,6 +148,8 @@ void goToPart(MainWindow& window, int step)
     QWidget* const part = focusOf(parts[next % parts.size()]);
     const ManyWindows quiet; // he hears of this part only
     PassedPlace::get().leave(window, part);
+    if (qobject_cast<QAbstractItemView*>(part)) // he may have clicked there before: now letters look for names again
+        part->setFocus(Qt::ShortcutFocusReason);
     giveKeys(*part);
 }
 

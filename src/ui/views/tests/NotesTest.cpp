@@ -304,6 +304,12 @@ private slots:
             QTest::keyClick(QApplication::focusWidget(), letter);
         QTRY_VERIFY_WITH_TIMEOUT(stored({kingJames, section}).contains("Sent"), patience);
         QCOMPARE(bible->GetLocation()->GetSection(), section);
+
+        // By keys he comes there to look something up.
+        QTest::keyClick(m_program.get(), Qt::Key_F6);
+        QTRY_VERIFY(contents->hasFocus());
+        QTest::keyClicks(contents, "John");
+        QVERIFY(contents->hasFocus());
     }
 
     void escapeLeadsFromANoteToTheText()
