@@ -4,10 +4,12 @@
 #include "kit/SlippedKeys.h"
 #include "kit/Theme.h"
 #include "kit/Tree.h"
+#include "shell/Focus.h"
 #include "shell/MainWindow.h"
 #include "web/FirstKey.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QSplitter>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -171,6 +173,16 @@ void ContentsWindow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
     placeContents();
+}
+
+/// Out of contents beside a text, these keys lead into it.
+void ContentsWindow::keyPressEvent(QKeyEvent* event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if ((isEnter || event->key() == Qt::Key_Escape) && m_contents->hasFocus() && focusProxy() != m_contents)
+        giveKeys(*focusProxy());
+    else
+        QWidget::keyPressEvent(event);
 }
 
 /// However narrow the window, most of it is for the text.

@@ -47,6 +47,7 @@ signals:
     void typedInVain();
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     bool eventFilter(QObject* part, QEvent* event) override;
 

@@ -11,6 +11,7 @@
 #include "kit/NewDay.h"
 #include "kit/ProblemLine.h"
 #include "kit/TaskDialog.h"
+#include "libraryui/contents/TOCTree.h"
 #include "locations/BookLocation.h"
 #include "locations/LocationKinds.h"
 #include "locations/Versification.h"
@@ -922,6 +923,18 @@ private slots:
         QTest::keyClick(page, 'a');
         QTRY_VERIFY(problem->isVisible());
         QVERIFY(problem->findChild<QLabel*>("problem")->text().contains("F4"));
+    }
+
+    void keysLeadFromTheContentsToTheText()
+    {
+        const CLMBookDoc* const bible = m_program->open(kingJames);
+        QTRY_VERIFY(!pageText(*bible).isEmpty());
+        auto* const contents = bible->GetMainView()->findChild<CLMTOCTree*>();
+        for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) {
+            contents->setFocus();
+            QTest::keyClick(contents, key);
+            QVERIFY(FindDocView<CLMView>(bible)->isAncestorOf(QApplication::focusWidget()));
+        }
     }
 
     void backAndForwardRetraceTheWay()
