@@ -2,6 +2,7 @@
 
 #include "kit/ProblemLine.h"
 #include "kit/ScreenReader.h"
+#include "kit/TextKeys.h"
 #include "kit/Theme.h"
 #include "shell/MainWindow.h"
 
@@ -242,6 +243,9 @@ void CustomizeDialog::setKey(const QKeySequence& key)
     showKeys();
     showCurrent();
     say(key.isEmpty() ? tr("no keys") : m_key->text());
+    if (before.isEmpty() && !key.isEmpty() &&
+        isTextCommand({QEvent::KeyPress, key[0].key(), key[0].keyboardModifiers()}))
+        before = tr("Where you write, these keys still change the text.");
     m_problem->tell(before);
 }
 

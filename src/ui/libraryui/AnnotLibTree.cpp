@@ -320,8 +320,11 @@ void CLMAnnotLibTree::contextMenuEvent(QContextMenuEvent* event)
 
 void CLMAnnotLibTree::keyPressEvent(QKeyEvent* event)
 {
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->key() == Qt::Key_Delete && GetSelectedNote())
         DeleteNote();
+    else if (isEnter && currentItem() && entryOf(currentItem()).note < 0)
+        currentItem()->setExpanded(!currentItem()->isExpanded()); // as a double click does
     else
         Tree::keyPressEvent(event);
 }
