@@ -127,6 +127,34 @@ function keepTableAhead(event) {
         event.preventDefault();
 }
 
+function isEmptyLine(line) {
+    return /^(P|DIV)$/.test(line?.nodeName) && !line.textContent.trim() && line.querySelectorAll("br").length < 2
+        && !line.querySelector("img, hr, li, table");
+}
+
+/**
+ * Delete takes an empty line above a table away, but whoever holds the key down doesn't go on in the table. The engine would
+ * draw the line below into the last cell. Whether it was so.
+ */
+function deleteBesideTable(event) {
+    const { isCollapsed, focusNode } = document.getSelection();
+    const line = getParagraph(focusNode);
+    const isBackward = event.inputType.endsWith("Backward");
+    const table = isBackward ? line.previousElementSibling : line.nextElementSibling;
+    if (!isCollapsed || line === editedText || table?.nodeName !== "TABLE")
+        return false;
+    if (isBackward)
+        return !isEmptyLine(line) && !line.contains(event.getTargetRanges()[0]?.startContainer);
+    if (!isEmptyLine(line))
+        return false;
+    if (!lastKey?.repeat)
+        doStep(() => {
+            line.remove();
+            return [table.rows[0].cells[0], 0, table.rows[0].cells[0], 0];
+        });
+    return true;
+}
+
 /** What takes the place of a whole line doesn't draw the next one up. What is pasted is cared for where that is done. */
 function keepNextLine(event) {
     if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType)) {
@@ -136,7 +164,7 @@ function keepNextLine(event) {
             leaveNextLine();
         leaveHeadingOfAll();
     } else if (/^delete(?!By)/.test(event.inputType)) {
-        if (deleteRows())
+        if (deleteRows() || deleteBesideTable(event))
             return event.preventDefault();
         leaveClickedLine();
         leaveLinesAtTable();
@@ -148,8 +176,7 @@ function stayInFirstLine(event) {
     if (!/^delete/.test(event.inputType))
         return;
     const line = editedText.firstChild;
-    const isOnly = /^(P|DIV)$/.test(line?.nodeName) && !line.nextSibling && line.querySelectorAll("br").length < 2;
-    if (isOnly && !line.textContent && !line.querySelector("img, hr, li, table"))
+    if (isEmptyLine(line) && !line.nextSibling && !line.textContent)
         event.preventDefault();
     else
         keepFirstLine();

@@ -2667,6 +2667,21 @@ void HtmlEditingTest::linesAtATableStayTwo()
     }
     QVERIFY(settle());
     QCOMPARE(html(), above + table("two") + below);
+
+    // An empty line above it goes by Delete, and the line below stays there.
+    m_editing->ShowText(above + "<p><br></p>" + table("two") + below);
+    QVERIFY(settle());
+    evaluate(*m_view, "document.getSelection().collapse(document.querySelectorAll('p')[1], 0)");
+    QTest::keyClick(page, Qt::Key_Delete);
+    QTRY_COMPARE(html(), above + table("two") + below);
+    m_editing->Execute("undo");
+    QTRY_COMPARE(html(), above + "<p><br></p>" + table("two") + below);
+    for (const auto& held : {Qt::NoModifier, Qt::ControlModifier}) {
+        choose("collapse([...document.querySelectorAll('div')].at(-1).firstChild, 0)");
+        QTest::keyClick(page, Qt::Key_Backspace, held);
+        QVERIFY(settle());
+        QCOMPARE(html(), above + table("two") + below);
+    }
 }
 
 void HtmlEditingTest::numbersGoOnBehindALine()
