@@ -1,5 +1,6 @@
 #include "userdata/NewPrinting.h"
 
+#include "base/FoldDiacritics.h"
 #include "books/Book.h"
 #include "books/Subjects.h"
 #include "locations/BookLocation.h"
@@ -160,6 +161,10 @@ private:
                     break;
                 }
             }
+        if (const WordRange start{there.first, there.first + length}; found.first < 0 && section >= 0 && made &&
+                                                                      mark.madeWord == made->word &&
+                                                                      isAt(page(section), around, start))
+            found = start; // an article's name, whatever stands beside it now
         if (found.first < 0 && section >= 0 && (made || !verse.empty()) && mark.kind == Mark::Kind::Bookmark)
             found = {there.first, there.first}; // at its verse in whatever words
         else if (found.first < 0 && section >= 0 && made &&
@@ -229,6 +234,16 @@ private:
         if (last < 0)
             last = words.findAltered(around.value(1), first + length, reachOf(first, length));
         return first > 0 && last > 0 ? WordRange{first, last} : WordRange{-1, -1};
+    }
+
+    /// Whether a mark's first and last word stand there.
+    static bool isAt(const PageWords& words, const QStringList& around, WordRange place)
+    {
+        const auto isSame = [&words](const QString& beside, std::int32_t word) {
+            return FoldDiacritics(beside.split(u' ').value(PageWords::reach)) ==
+                   FoldDiacritics(words.words().value(word - 1));
+        };
+        return isSame(around.value(0), place.first) && isSame(around.value(1), place.last);
     }
 
     static WordRange reachOf(std::int32_t first, std::int32_t length)

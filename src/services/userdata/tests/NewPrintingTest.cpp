@@ -590,6 +590,26 @@ private slots:
         QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 1);
     }
 
+    void aHeadwordStaysMarkedBetweenNewArticlesAndWords()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {10, 10}, 0xFF);
+        QVERIFY(store.UpdateBookmark(highlight));
+        const Section faith{1, "Faith It is the substance of things hoped for.", "Faith"};
+        const Section glory{2, "Glory The heavens declare it, and the firmament.", "Glory"};
+        const auto healing = [](const char* text) { return Section{3, text, "Healing"}; };
+        follow(store, Printing({{0}, faith, healing("Healing Be strong, fear not: he will come.")}), "first");
+        int number = 0;
+        for (const char* const text : {"Healing Now be strong, fear not: he will come.",
+                                       "Healing See also what is said of medicine. Be strong, fear not: he will come."}) {
+            follow(store, Printing({{0}, faith, glory, healing(text)}), std::to_string(++number));
+            QCOMPARE(store.GetBookmarks(joel, 1, 3).size(), 1u);
+            QCOMPARE(store.GetBookmarks(joel, 1, 3).front().GetStart(), 18);
+        }
+    }
+
     void aWordThatIsSpeltAnewFarBehindStaysMarked()
     {
         const QTemporaryDir folder;
