@@ -60,17 +60,13 @@ constexpr int watchingTime = 5'000;
 constexpr int openingTime = 2'000;
 
 /// Somebody else may have removed it from a shared library meanwhile. Whoever writes in it would miss it.
-void bringBack(CLMUserBook& book, LMLibrary::CLibrary& library)
+void bringBack(const CLMUserBook& book, const LM::CLMGlobalObjects& objects)
 {
     const BookId id = book.GetInformation()->GetBookId();
-    const LMLibrary::BookPtr removed = library.FindEdition(id) ? nullptr : library.FindRemovedBook(id);
-    if (!removed)
-        return;
-    removed->LOCATION = book.GetFile();
-    removed->PARENTID = library.CategoryFolder(ebcUserBooks);
-    removed->TITLE = library.FreeTitle(removed->TITLE);
-    book.Rename(removed->TITLE);
-    library.AddBook(*removed);
+    LMLibrary::CLibrary& library = *objects.m_library;
+    if (!library.FindEdition(id) && library.FindRemovedBook(id))
+        LMVolinstall::CLMVolinstall(library, *objects.m_bookFactory, objects.m_paths.GetBooksFolder())
+            .InstallBook(book.GetFile());
 }
 
 std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& objects, Notices& notices)
@@ -87,7 +83,7 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
         auto book = std::make_shared<CLMUserBook>(runs, objects.m_bookMap.get());
         QObject::connect(book.get(), &CLMUserBook::failed, &notices, &Notices::tell);
         QObject::connect(book.get(), &CLMUserBook::rewritten,
-                         [&own = *book, library = objects.m_library] { bringBack(own, *library); });
+                         [&own = *book, &objects] { bringBack(own, objects); });
         return book;
     });
     return factory;

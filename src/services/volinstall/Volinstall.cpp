@@ -517,6 +517,11 @@ _sBook CLMVolinstall::Enter(const _sBook& book)
         const BookPtr other = m_library.FindBook(book.BOOKID);
         if (other && other->CATEGORY == book.CATEGORY)
             added.PARENTID = other->PARENTID;
+        // Since it was removed, the reader may have begun another one of its name.
+        if (book.CATEGORY == ebcUserBooks && m_library.FindRemovedBook(book.BOOKID) && m_library.FindBook(book.TITLE)) {
+            added.TITLE = m_library.FreeTitle(book.TITLE);
+            LMUserBook::CSummaryInfo(QFileInfo(book.LOCATION).path()).SetBookName(added.TITLE);
+        }
         return Store(added);
     }
     refuseAnother(m_factory, *present, book, book.LOCATION);

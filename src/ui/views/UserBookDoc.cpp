@@ -506,7 +506,7 @@ void CLMUserBookDoc::FollowName()
 {
     const auto book = std::dynamic_pointer_cast<CLMUserBook>(GetBook());
     const LMLibrary::BookPtr record = book ? LM::services().m_library->FindBook(*GetBookId()) : nullptr;
-    if (!record || record->TITLE.toStdString() == book->GetInformation()->GetTitle())
+    if (!record || record->TITLE == m_contents->topLevelItem(0)->text(0))
         return;
     book->FollowName();
     TakeName(*book->GetInformation());

@@ -1015,6 +1015,20 @@ private slots:
         QCOMPARE(found.removed[0].TITLE, "Diary");
     }
 
+    void anOwnBookThatComesBackBesideOneOfItsNameHasAnother()
+    {
+        const CLMBookFactory factory = ownBookFactory();
+        const LMUserBook::CSummaryInfo former = beginOwnBook("books/FF0010_u", "Diary");
+        LMUserBook::CSummaryInfo present = beginOwnBook("books/FF0011_u", "Diary");
+        present.SetBookId(lm::BookId(0xFF0011));
+        CLMVolinstall installer(*m_library, factory, path("books"));
+        QVERIFY(m_library->DeleteBook(installer.InstallBook(former.GetFolder()).books.at(0).PKID));
+        for (const auto& header : {present, former})
+            QCOMPARE(installer.InstallBook(header.GetFolder()).books.size(), 1u);
+        QCOMPARE(m_library->FindEdition(former.GetBookId())->TITLE, "Diary (2)");
+        QCOMPARE(former.GetBookName(), "Diary (2)");
+    }
+
     void anOwnBookMovedOutWhileItIsOpenStaysTheSame_data()
     {
         QTest::addColumn<QString>("place");
