@@ -34,7 +34,9 @@ QString findDrive(const QString& folder)
     const dev_t device = facts.st_dev;
     while (drive != QDir::rootPath()) {
         const QString above = QDir::cleanPath(drive + QStringLiteral("/.."));
-        if (!isThere(above) || facts.st_dev != device)
+        if (!isThere(above)) // the drive is just going away, and the system remembered the rest
+            return {};
+        if (facts.st_dev != device)
             break;
         drive = above;
     }
