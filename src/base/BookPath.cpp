@@ -38,12 +38,14 @@ QString findBookFile(const QString& folder, const QString& name)
         return found;
 
     found = folder;
+    // A Mac's disk keeps letters and their accents apart.
+    const auto whole = [](const QString& name) { return name.normalized(QString::NormalizationForm_C); };
     for (const QString& step : relative.split(u'/')) {
         const QStringList entries = QDir(found).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
         auto entry = std::find(entries.begin(), entries.end(), step);
         if (entry == entries.end())
-            entry = std::find_if(entries.begin(), entries.end(), [&step](const QString& candidate) {
-                return candidate.compare(step, Qt::CaseInsensitive) == 0;
+            entry = std::find_if(entries.begin(), entries.end(), [&](const QString& candidate) {
+                return whole(candidate).compare(whole(step), Qt::CaseInsensitive) == 0;
             });
         if (entry == entries.end())
             return {};

@@ -32,6 +32,8 @@ private slots:
                                               << "two.txt";
         QTest::newRow("other spelling") << "TWO.TXT"
                                         << "TWO.TXT";
+        QTest::newRow("accents apart") << QStringLiteral("maps/\u00C9t\u00E9.txt")
+                                       << QStringLiteral("maps/E\u0301te\u0301.txt");
         QTest::newRow("detour inside") << "maps\\..\\two.txt"
                                        << "two.txt";
         QTest::newRow("climbs out") << "..\\outside.txt"
@@ -57,8 +59,9 @@ private slots:
         QTemporaryDir root;
         const QString folder = root.filePath(QStringLiteral("books"));
         lm::writeFile(root.filePath(QStringLiteral("outside.txt")), "x");
-        for (const char* file : {"maps/Jerusalem.jpg", "maps/Faith: its meaning.zid", "two.txt", "TWO.TXT"})
-            lm::writeFile(folder + u'/' + QLatin1String(file), "x");
+        for (const char* const file : {"maps/Jerusalem.jpg", "maps/Faith: its meaning.zid", "two.txt", "TWO.TXT",
+                                    "maps/E\u0301te\u0301.txt"})
+            lm::writeFile(folder + u'/' + QString::fromUtf8(file), "x");
         QCOMPARE(lm::findBookFile(folder, name), found.isEmpty() ? QString() : folder + u'/' + found);
     }
 
