@@ -158,8 +158,9 @@ bool BookImport::bringBack(const _sBook& book) const
     const LMUserBook::CSummaryInfo& latest = copies.rbegin()->second;
     if (unwanted && hasSaid(latest.GetDatabasePath(), find(book.LOCATION)))
         return false;
-    return m_library.AddBook({0, book.BOOKID, 0, latest.GetBookName(), latest.GetDatabasePath(), "",
-                              m_library.CategoryFolder(ebcUserBooks), ebcUserBooks}) != 0;
+    return !LMVolinstall::CLMVolinstall(m_library, m_factory, m_paths.GetBooksFolder())
+                .InstallBook(latest.GetDatabasePath())
+                .books.empty();
 }
 
 QString BookImport::findRefusal(_sBook book) const
@@ -284,7 +285,7 @@ QString BookImport::findName(const _sBook& here, const _sBook& book, const QStri
     };
     const bool isOlder = others.contains(name) && !others.contains(before); // it came there, too
     const bool isNew = (isFromThere && isLater(known) && !isOlder) || (hasGoneThere && isLater(others));
-    return isNew || nameOf(here) == name ? name : QString();
+    return isNew || nameOf(here) == book.TITLE ? name : QString();
 }
 
 std::vector<std::pair<_sBook, _sBook>> BookImport::takeNames(const std::vector<std::pair<_sBook, _sBook>>& books)

@@ -198,8 +198,11 @@ private:
             return;
         }
         if (const BookPtr removed = same ? nullptr : m_import.findRemoved(book)) {
-            const bool isAddress = book.LOCATION.contains(QStringLiteral("://"));
-            m_unwanted += isAddress ? QStringLiteral("%1 (%2)").arg(removed->TITLE, book.LOCATION) : removed->TITLE;
+            const CLMLocationPtr location = CreateLocationFromUrl(book.LOCATION.toStdString());
+            const auto* const feed = dynamic_cast<const CLMRssLocation*>(location.get());
+            const QString address = feed ? QString::fromStdString(feed->GetFeed()) : book.LOCATION;
+            const bool isAddress = address.contains(QStringLiteral("://"));
+            m_unwanted += isAddress ? QStringLiteral("%1 (%2)").arg(removed->TITLE, address) : removed->TITLE;
             return;
         }
         const _sBook here = same ? *same : m_import.add(book, goesOn);

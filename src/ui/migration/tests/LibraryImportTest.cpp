@@ -27,6 +27,7 @@
 #include <QTest>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <random>
 #include <set>
@@ -89,7 +90,7 @@ private slots:
             QVERIFY(old.AddBook({0, lm::BookId(id), 1, title, place, "S", folder, ebcBibles}));
         };
         add(4711, "The one I love", path("home/shared/books/small.zid"), mine);
-        add(4712, "Feed", "https://example.org/feed", mine);
+        add(4712, "Feed", QString::fromStdString(MakeRssUrl("https://example.org/feed", 0)), mine);
         add(4713, "Torn", path("home/shared/books/torn.zid"), mine);
         add(4714, "Gone", path("home/shared/books/gone.zid"), mine);
         old.Close();
@@ -660,6 +661,25 @@ private slots:
         for (const std::size_t came : {1, 0})
             QCOMPARE(import().came.size(), came);
         QCOMPARE(textOf(copy.LOCATION), "Sunday, late");
+        QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
+    }
+
+    void aCopyKeepsItsNameWhenABackupComes()
+    {
+        const QString mine = makeOwnBook(path("new/books/own"), "My lesson").GetDatabasePath();
+        QVERIFY(m_library->AddBook(
+            {0, lm::BookId(0xFF0010), 1, "Sermons", mine, "", m_library->CategoryFolder(ebcUserBooks), ebcUserBooks}));
+        makeOwnBook(path("stick/own"), "Sunday");
+        lm::importLibrary(path("stick"), *m_library, *m_factory, {}, m_all);
+        m_library->Close();
+        std::filesystem::copy(path("new").toStdString(), path("backup").toStdString(),
+                              std::filesystem::copy_options::recursive);
+        m_library->Open(CLMAppPaths().GetLibraryFile());
+        const BookPtr renamed = m_library->FindBook("Sermons");
+        renamed->TITLE = "Lessons";
+        QVERIFY(m_library->UpdateBook(*renamed));
+        lm::importLibrary(path("backup/lib.db3"), *m_library, *m_factory, {}, m_all);
+        QVERIFY(m_library->FindBook(importedSermons()));
         QCOMPARE(m_library->FindBooksByCategory(ebcUserBooks).size(), 2u);
     }
 
