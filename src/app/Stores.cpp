@@ -82,8 +82,7 @@ std::shared_ptr<CLMBookFactory> makeBookFactory(const LM::CLMGlobalObjects& obje
     factory->AddKind(QStringLiteral("KD4.udf"), [&runs, &notices, &objects] {
         auto book = std::make_shared<CLMUserBook>(runs, objects.m_bookMap.get());
         QObject::connect(book.get(), &CLMUserBook::failed, &notices, &Notices::tell);
-        QObject::connect(book.get(), &CLMUserBook::rewritten,
-                         [&own = *book, &objects] { bringBack(own, objects); });
+        QObject::connect(book.get(), &CLMUserBook::rewritten, [&own = *book, &objects] { bringBack(own, objects); });
         return book;
     });
     return factory;

@@ -59,8 +59,8 @@ private slots:
         QTemporaryDir root;
         const QString folder = root.filePath(QStringLiteral("books"));
         lm::writeFile(root.filePath(QStringLiteral("outside.txt")), "x");
-        for (const char* const file : {"maps/Jerusalem.jpg", "maps/Faith: its meaning.zid", "two.txt", "TWO.TXT",
-                                    "maps/E\u0301te\u0301.txt"})
+        for (const char* const file :
+             {"maps/Jerusalem.jpg", "maps/Faith: its meaning.zid", "two.txt", "TWO.TXT", "maps/E\u0301te\u0301.txt"})
             lm::writeFile(folder + u'/' + QString::fromUtf8(file), "x");
         QCOMPARE(lm::findBookFile(folder, name), found.isEmpty() ? QString() : folder + u'/' + found);
     }

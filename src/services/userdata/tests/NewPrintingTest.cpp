@@ -602,8 +602,9 @@ private slots:
         const auto healing = [](const char* text) { return Section{3, text, "Healing"}; };
         follow(store, Printing({{0}, faith, healing("Healing Be strong, fear not: he will come.")}), "first");
         int number = 0;
-        for (const char* const text : {"Healing Now be strong, fear not: he will come.",
-                                       "Healing See also what is said of medicine. Be strong, fear not: he will come."}) {
+        for (const char* const text :
+             {"Healing Now be strong, fear not: he will come.",
+              "Healing See also what is said of medicine. Be strong, fear not: he will come."}) {
             follow(store, Printing({{0}, faith, glory, healing(text)}), std::to_string(++number));
             QCOMPARE(store.GetBookmarks(joel, 1, 3).size(), 1u);
             QCOMPARE(store.GetBookmarks(joel, 1, 3).front().GetStart(), 18);
