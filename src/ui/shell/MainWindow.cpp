@@ -597,8 +597,10 @@ void MainWindow::placeView(CLMDocBase* document)
 {
     m_tabs->AddTab(document->GetMainView(), document->GetIcon(), document->GetCaption());
     nameParts(*document->GetMainView());
-    connect(document, &CLMDocBase::titleChanged, this,
-            [this, document] { m_tabs->SetTabCaption(document->GetMainView(), document->GetCaption()); });
+    connect(document, &CLMDocBase::titleChanged, this, [this, document] {
+        m_tabs->SetTabCaption(document->GetMainView(), document->GetCaption());
+        commands().refresh(); // the title bar has it, too
+    });
 }
 
 void MainWindow::removeView(CLMDocBase* document)
