@@ -151,7 +151,11 @@ private:
             // Other verses may have the same words.
             there = made || !verse.empty() ? wordsOf(section) : page(section).all();
             const std::int32_t near = made ? there.first + mark.madeWord - made->word : mark.words.first;
-            found = findRange(page(section), marked, around, near, length, there);
+            const WordRange start{there.first, there.first + length};
+            const bool isName =
+                made && mark.madeWord == made->word && length <= PageWords::reach && isAt(page(section), around, start);
+            // An article's name stays, whatever stands beside it now.
+            found = isName ? start : findRange(page(section), marked, around, near, length, there);
         }
         if (made && found.first < 0)
             for (const std::int32_t part : partsOf(formerOf(mark.madeIn), *made)) {
@@ -161,10 +165,6 @@ private:
                     break;
                 }
             }
-        if (const WordRange start{there.first, there.first + length}; found.first < 0 && section >= 0 && made &&
-                                                                      mark.madeWord == made->word &&
-                                                                      isAt(page(section), around, start))
-            found = start; // an article's name, whatever stands beside it now
         if (found.first < 0 && section >= 0 && (made || !verse.empty()) && mark.kind == Mark::Kind::Bookmark)
             found = {there.first, there.first}; // at its verse in whatever words
         else if (found.first < 0 && section >= 0 && made &&

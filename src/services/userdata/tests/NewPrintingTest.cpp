@@ -588,6 +588,10 @@ private slots:
         follow(store, Printing({{0}, {0, "Church : an old house of prayer", "Church"}}), "first");
         follow(store, Printing({{0}, {0, "Church noun : an old house of prayer", "Church"}}), "second");
         QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 1);
+        // Not the word that now stands before the others.
+        follow(store, Printing({{0}, {0, "Church See also Chapel and Altar. An old house of prayer", "Church"}}),
+               "third");
+        QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 1);
     }
 
     void aHeadwordStaysMarkedBetweenNewArticlesAndWords()
