@@ -299,11 +299,16 @@ void Tree::keyPressEvent(QKeyEvent* event)
         return;
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     QTreeWidgetItem* const before = currentItem();
+    const bool isUnfolding = isEnter && before && isFolder(*before);
+    // Else Enter may lead out of the list. But who has clicked a text goes on writing in that.
+    const bool isDone = isUnfolding || (isEnter && before && m_isClicked && textOf(before));
+    if (isUnfolding)
+        before->setExpanded(!before->isExpanded());
     if (isEnter && before)
         emit itemChosen(before);
     QTreeWidget::keyPressEvent(event);
-    if (isEnter && m_isClicked && before && textOf(before))
-        event->accept(); // it leads nowhere else: he goes on writing in the text that he has clicked
+    if (isDone)
+        event->accept();
     const bool isInVain = std::exchange(m_isSearching, false) && leaveUnlessNamed();
     if (currentItem() && currentItem() != before) {
         m_isClicked = false;

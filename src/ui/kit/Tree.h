@@ -38,6 +38,9 @@ public:
     /// The text that the item shows and the reader can write in; 0 for none.
     virtual std::int32_t textOf(const QTreeWidgetItem*) const { return 0; }
 
+    /// Enter unfolds it, as a double click does.
+    virtual bool isFolder(const QTreeWidgetItem&) const { return false; }
+
     /// As if the reader had chosen it; setCurrentItem() only marks it.
     void chooseItem(QTreeWidgetItem* item);
 

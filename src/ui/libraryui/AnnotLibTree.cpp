@@ -262,6 +262,11 @@ std::int32_t CLMAnnotLibTree::textOf(const QTreeWidgetItem* item) const
     return std::max(entryOf(item).note, 0);
 }
 
+bool CLMAnnotLibTree::isFolder(const QTreeWidgetItem& item) const
+{
+    return entryOf(&item).note < 0;
+}
+
 bool CLMAnnotLibTree::HasSelection() const
 {
     return currentItem() && currentItem() != m_root;
@@ -320,11 +325,8 @@ void CLMAnnotLibTree::contextMenuEvent(QContextMenuEvent* event)
 
 void CLMAnnotLibTree::keyPressEvent(QKeyEvent* event)
 {
-    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->key() == Qt::Key_Delete && GetSelectedNote())
         DeleteNote();
-    else if (isEnter && currentItem() && entryOf(currentItem()).note < 0)
-        currentItem()->setExpanded(!currentItem()->isExpanded()); // as a double click does
     else
         Tree::keyPressEvent(event);
 }

@@ -38,6 +38,7 @@ public:
     void GoToPreviousNote() { StepNote(-1); }
 
     std::int32_t textOf(const QTreeWidgetItem* item) const override;
+    bool isFolder(const QTreeWidgetItem& item) const override;
     void keyboardSearch(const QString& typed) override;
     QString titleOf(const QTreeWidgetItem& item) const override { return item.text(0); }
 

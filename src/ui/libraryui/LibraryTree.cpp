@@ -340,15 +340,16 @@ QString LibraryTree::titleOf(const QTreeWidgetItem& item) const
     return entry && entry->book() ? entry->book()->TITLE + u'\n' + entry->text(0) : QString(); // with its abbreviation
 }
 
+bool LibraryTree::isFolder(const QTreeWidgetItem& item) const
+{
+    const LibraryItem* const entry = asLibraryItem(&item);
+    return entry ? !entry->book() : item.childCount() > 0; // or one of reading plans
+}
+
 void LibraryTree::keyPressEvent(QKeyEvent* event)
 {
     if (m_cut && event->key() == Qt::Key_Escape)
         return cut(nullptr); // else it would lead out of the pane
-    QTreeWidgetItem* const item = chosen();
-    const LibraryItem* const entry = asLibraryItem(item);
-    const bool isFolder = item && (entry ? !entry->book() : item->childCount() > 0); // or one of reading plans
-    if (isFolder && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
-        item->setExpanded(!item->isExpanded()); // as a double click does
     Tree::keyPressEvent(event);
 }
 

@@ -69,6 +69,7 @@ public:
     void move(QTreeWidgetItem* target, QTreeWidgetItem* item) override;
 
     QString titleOf(const QTreeWidgetItem& item) const override;
+    bool isFolder(const QTreeWidgetItem& item) const override;
 
     void cut(QTreeWidgetItem* item);
     QTreeWidgetItem* cutItem() const { return m_cut; }

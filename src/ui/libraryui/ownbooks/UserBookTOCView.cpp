@@ -75,6 +75,12 @@ std::int32_t CLMUserBookTOCView::textOf(const QTreeWidgetItem* item) const
     return kindOf(item) == ItemKind::Section ? KeyOf(item) : 0;
 }
 
+/// Those of other books have a text.
+bool CLMUserBookTOCView::isFolder(const QTreeWidgetItem& item) const
+{
+    return m_book && (kindOf(&item) == ItemKind::Topic || kindOf(&item) == ItemKind::Subtopic);
+}
+
 void CLMUserBookTOCView::LoadBook(const QString& title, std::shared_ptr<CLMBookStructure> structure)
 {
     m_book = std::dynamic_pointer_cast<CLMUserBookStructure>(structure);

@@ -41,6 +41,7 @@ public:
     std::optional<std::int32_t> FindSection(std::int32_t from, int step, bool inOtherSubtopic);
 
     std::int32_t textOf(const QTreeWidgetItem* item) const override;
+    bool isFolder(const QTreeWidgetItem& item) const override;
     bool canMove(const QTreeWidgetItem* item) const override;
     bool canDropOn(const QTreeWidgetItem* target, const QTreeWidgetItem* item) const override;
     void move(QTreeWidgetItem* target, QTreeWidgetItem* item) override;
