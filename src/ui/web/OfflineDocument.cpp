@@ -1,6 +1,7 @@
 #include "web/OfflineDocument.h"
 
 #include "base/Resources.h"
+#include "core/LetterSizes.h"
 #include "core/Settings.h"
 #include "kit/TaskDialog.h"
 #include "locations/InternalUrl.h"
@@ -72,9 +73,12 @@ QString colouringScript()
            QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) + ");";
 }
 
+/// Passages are as large as the reader has them in his Bible.
 QString layingOutScript()
 {
-    const QJsonObject values{{"style", QString::fromUtf8(LoadResourceByName("lmprint.css")->bytes())}};
+    const QString size = QStringLiteral(":root { --letters: %1; } body { font-size: calc(1em * var(--letters)); }")
+                             .arg(lm::letterScale(CLMSettings::Instance()->m_bookfontsize));
+    const QJsonObject values{{"style", size + QString::fromUtf8(LoadResourceByName("lmprint.css")->bytes())}};
     return loadScript("lmpage.js") + loadScript("lmoffline.js") + "layOutAsInWindows(" +
            QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) + ");";
 }

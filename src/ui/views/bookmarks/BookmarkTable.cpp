@@ -36,8 +36,12 @@ public:
     {
         QStyleOptionViewItem cell = option;
         cell.rect.setHeight(option.rect.height() - previewHeight(option.fontMetrics));
-        if (index.data(Qt::ForegroundRole).isValid()) // its letters are for the highlight's colour, not for the theme's
+        const CLMBookMark& mark = static_cast<const BookmarkModel&>(*index.model()).at(index.row());
+        if (mark.IsHighlight() && !option.state.testFlag(QStyle::State_Selected)) {
+            // Black words can be read there in any theme, but not on what the table has drawn below the mouse.
+            painter->fillRect(option.rect, markerColor(mark.GetColor()));
             cell.state.setFlag(QStyle::State_MouseOver, false);
+        }
         QStyledItemDelegate::paint(painter, cell, index);
     }
 
@@ -133,11 +137,8 @@ void BookmarkTable::drawRow(QPainter* painter, const QStyleOptionViewItem& optio
 {
     const CLMBookMark& mark = m_bookmarks.at(index.row());
     const bool isSelected = selectionModel()->isRowSelected(index.row());
-    if (isSelected) {
+    if (isSelected)
         painter->fillRect(option.rect, colors().selected);
-    } else if (mark.IsHighlight()) {
-        painter->fillRect(option.rect, markerColor(mark.GetColor())); // black words can be read there in any theme
-    }
     ReportTable::drawRow(painter, option, index);
 
     const int height = cellsOf(*this).previewHeight(option.fontMetrics);
