@@ -62,8 +62,9 @@ CLMStudyOpenDlg::CLMStudyOpenDlg(MainWindow& window)
     m_contents->setAccessibleName(tr("Documents"));
     m_picture->setFixedSize(pictureSize);
     m_picture->setFrameShape(QFrame::StyledPanel);
-    for (ReportTable* const table : {m_names, m_contents}) // names have room beside their date
-        table->setMinimumWidth(pictureSize.width());
+    constexpr int lettersOfRow = 45; // names have room beside their date
+    m_names->setMinimumWidth(std::max(pictureSize.width(), m_names->fontMetrics().averageCharWidth() * lettersOfRow));
+    m_contents->setMinimumWidth(pictureSize.width());
     auto* const content = new QGridLayout;
     content->addWidget(new QLabel(tr("Study view name:")), 0, 0);
     content->addWidget(m_names, 1, 0, 2, 1);

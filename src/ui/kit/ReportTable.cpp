@@ -234,6 +234,14 @@ void ReportTable::fitColumns()
     m_fitted = widths(*this);
 }
 
+/// Larger letters need more room.
+void ReportTable::changeEvent(QEvent* event)
+{
+    QTreeView::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        m_fitTimer.start();
+}
+
 void ReportTable::hideEvent(QHideEvent* event)
 {
     QTreeView::hideEvent(event);

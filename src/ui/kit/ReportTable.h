@@ -45,6 +45,7 @@ protected:
     void hideEvent(QHideEvent* event) override;
     void keyboardSearch(const QString& typed) override;
     void resizeEvent(QResizeEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     bool viewportEvent(QEvent* event) override;
 

@@ -19,25 +19,12 @@
 namespace lm
 {
 
-namespace
-{
-
-/// So that this can be read, between its icon and the scroll bar.
-int leastContentsWidth()
-{
-    constexpr int besideIcon = 76;
-    const QFontMetrics letters(treeFont());
-    return letters.horizontalAdvance(QStringLiteral("Genesis 31:10")) + std::max(look::smallIcon, letters.height()) +
-           besideIcon;
-}
-
-} // namespace
-
-ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWidth)
+ContentsWindow::ContentsWindow(QWidget* contents, QWidget* text, int contentsWidth, const QString& longName)
     : m_contents(contents)
     , m_toolBar(new QToolBar)
     , m_placeProblem(new ProblemLine)
     , m_panes(new QSplitter)
+    , m_longName(longName)
     , m_contentsWidth(contentsWidth)
 {
     contents->setAccessibleName(tr("Contents"));
@@ -183,6 +170,14 @@ void ContentsWindow::keyPressEvent(QKeyEvent* event)
         giveKeys(*focusProxy());
     else
         QWidget::keyPressEvent(event);
+}
+
+/// The name can be read, between its icon and the scroll bar.
+int ContentsWindow::leastContentsWidth() const
+{
+    constexpr int besideIcon = 76;
+    const QFontMetrics letters(treeFont());
+    return letters.horizontalAdvance(m_longName) + std::max(look::smallIcon, letters.height()) + besideIcon;
 }
 
 /// However narrow the window, most of it is for the text.

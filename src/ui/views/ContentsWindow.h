@@ -16,7 +16,9 @@ class ContentsWindow : public QWidget, public CLMLanternistView
     Q_OBJECT
 
 public:
-    ContentsWindow(QWidget* contents, QWidget* text, int contentsWidth = 220);
+    /// Contents beside the text have room for a name as long as that one, however large their letters are.
+    ContentsWindow(QWidget* contents, QWidget* text, int contentsWidth = 220,
+                   const QString& longName = QStringLiteral("Genesis 31:10"));
 
     QToolBar* toolBar() const { return m_toolBar; }
 
@@ -60,6 +62,7 @@ protected:
 
 private:
     bool isTOCInSight() const;
+    int leastContentsWidth() const;
     int widthBeside() const;
     void placeContents();
     void placeKeys(bool areContentsThere);
@@ -69,8 +72,9 @@ private:
     ProblemLine* m_placeProblem;
     QSplitter* m_panes;
     QSplitter* m_dragged = nullptr; ///< whose border is on its way
-    int m_contentsWidth;            ///< as the user wants it, where there is room
-    int m_contentsHeight = 0;       ///< the same where they are above the text; 0 for the usual one
+    QString m_longName;
+    int m_contentsWidth;      ///< as the user wants it, where there is room
+    int m_contentsHeight = 0; ///< the same where they are above the text; 0 for the usual one
     int m_leastWidth = 0;
     int m_leastTextHeight = 0;
     bool m_beginsInContents = false;

@@ -44,7 +44,8 @@ ReadingPlanWindow::ReadingPlanWindow(LM::CLMGlobalObjects& services)
 }
 
 ReadingPlanWindow::ReadingPlanWindow(CLMDrpTree* schedule, ReadingPage* page)
-    : ContentsWindow(schedule, page, scheduleWidth)
+    : ContentsWindow(schedule, page, scheduleWidth,
+                     CLMDrpTree::tr("Evening reading") + QStringLiteral("mm")) // what was missed is in bold letters
     , m_schedule(schedule)
     , m_page(page)
 {
