@@ -66,6 +66,6 @@ function layOutAsInWindows({ style }) {
     sheet.media = "print";
     sheet.textContent = style;
     document.head.append(sheet);
-    document.body.className = "simple";
+    document.body.classList.add("simple");
     layOutForPaper("");
 }

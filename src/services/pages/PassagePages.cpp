@@ -362,6 +362,7 @@ CLMMemBufPtr CLMPassagePages::BuildSelectionPassageHtml(const std::string& html,
     lm::TemplateValues page;
     const std::string above = place.empty() ? std::string() : lm::toHtml(place) + ", ";
     page.set("TITLE", above + lm::toHtml(information->GetTitle()));
+    setFlag(page, "OWN", information->GetCategory() == ebcUserBooks);
     page.addRow("BOOKS", std::move(entry));
     return fillPassageTemplate(page);
 }

@@ -73,11 +73,12 @@ QString colouringScript()
            QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) + ");";
 }
 
-/// Passages are as large as the reader has them in his Bible.
+/// Passages are as large as the reader has them in his books; what he has written is the same for all.
 QString layingOutScript()
 {
-    const QString size = QStringLiteral(":root { --letters: %1; } body { font-size: calc(1em * var(--letters)); }")
-                             .arg(lm::letterScale(CLMSettings::Instance()->m_bookfontsize));
+    const QString size =
+        QStringLiteral(":where(body:not(.own)) { --letters: %1; font-size: calc(1em * var(--letters)); }")
+            .arg(lm::letterScale(CLMSettings::Instance()->m_bookfontsize));
     const QJsonObject values{{"style", size + QString::fromUtf8(LoadResourceByName("lmprint.css")->bytes())}};
     return loadScript("lmpage.js") + loadScript("lmoffline.js") + "layOutAsInWindows(" +
            QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) + ");";
