@@ -208,7 +208,7 @@ function goBelowHeading(event) {
 function getNumberAtCaret() {
     const { focusNode, focusOffset, isCollapsed } = document.getSelection();
     const number = isCollapsed && focusOffset === 0 && focusNode?.parentElement?.closest("sup");
-    return number && /^\s*\d/.test(number.textContent) ? number.closest("a") ?? number : null;
+    return number && /^\s*\d/.test(number.textContent) ? number.closest("a[href]") ?? number : null;
 }
 
 function writeBeforeNumber(event) {

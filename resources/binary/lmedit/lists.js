@@ -169,7 +169,7 @@ function uniteLists(lines) {
 /** Lines that were numbered by hand have the list's numbers now. Answers what is marked then, if they were. */
 function dropTypedNumbers(items, isCaret) {
     const texts = items.map(item => getLeaves(item).find(({ data }) => data?.trim()));
-    const getNumber = text => !text?.parentNode.closest("a") && text?.data.match(/^\s*(\d+)[.)]\s/)?.[1];
+    const getNumber = text => !text?.parentNode.closest("a[href]") && text?.data.match(/^\s*(\d+)[.)]\s/)?.[1];
     const first = Number(getNumber(texts[0])); // questions may go on below a table
     const isNumber = (text, i) => Number(getNumber(text)) === first + i && items[i].previousElementSibling === (items[i - 1] ?? null);
     const isYear = first > 999;
@@ -280,12 +280,21 @@ function countOn(event) {
     }, { once: true });
 }
 
+/** Where the upper part is now; it may have joined another. */
+function findUpperPart({ upper, last }) {
+    if (last.isConnected)
+        return last.parentNode;
+    const part = upper.isConnected ? null : dividedLists.find(({ list }) => list === upper);
+    return part ? findUpperPart(part) : upper;
+}
+
 /** Those that count on do so whatever is added, taken out or joined above. The engine knows nothing of that. */
 function countLists() {
     const isAbove = ({ list }, other) => list.compareDocumentPosition(other.list) & Node.DOCUMENT_POSITION_FOLLOWING;
     const parts = dividedLists.filter(({ list }) => list.isConnected).sort((one, other) => isAbove(one, other) ? -1 : 1);
-    for (const { list, upper, last, start } of parts) {
-        const above = last.isConnected ? last.parentNode : upper;
+    for (const part of parts) {
+        const { list, start } = part;
+        const above = findUpperPart(part);
         const number = above !== list && above.isConnected ? above.start + countItems(above) : start;
         if (list.start !== number)
             number === 1 ? list.removeAttribute("start") : list.start = number;

@@ -63,7 +63,7 @@ function linkTypedReference(lineEnd = "") {
     selection.setBaseAndExtent(...start, ...getPlaceBefore(node, caret, typed.length - found.end));
     document.execCommand("createLink", false, found.url);
     const gap = typed.length - found.end;
-    const link = selection.focusNode.parentElement.closest("a");
+    const link = selection.focusNode.parentElement.closest("a[href]");
     let behind = isBlock(link?.nextSibling) ? null : link?.nextSibling; // the points below are lines of their own
     while (behind?.firstChild) // a long passage stands in an element, which the link has parted
         behind = behind.firstChild;
@@ -163,7 +163,7 @@ function linkReferences(page) {
         if (node.nodeType !== Node.TEXT_NODE)
             continue;
         texts.push({ node, first: all.length });
-        all += node.parentElement.closest("a") ? hide(node.data) : node.data;
+        all += node.parentElement.closest("a[href]") ? hide(node.data) : node.data;
     }
     all += getLineBeside(endContainer, endOffset, 1);
     for (const { start, end, url } of [...findReferences(all)].reverse()) {
@@ -219,7 +219,7 @@ function linkNextReference() {
     joinNextStep();
     selection.setBaseAndExtent(next, start, next, start + text.length);
     document.execCommand("createLink", false, found.url);
-    const link = selection.anchorNode.parentElement.closest("a");
+    const link = selection.anchorNode.parentElement.closest("a[href]");
     let before = link.previousSibling;
     while (before?.lastChild)
         before = before.lastChild;
@@ -339,7 +339,7 @@ function linkChangedReference(isLeaving = false) {
     selection.setBaseAndExtent(first, start, node, end);
     document.execCommand("createLink", false, url);
     linkedReferences.set(selection.toString(), 0);
-    const link = selection.focusNode.parentElement.closest("a");
+    const link = selection.focusNode.parentElement.closest("a[href]");
     const getPlace = (place, offset) => place === first && offset <= start ? [link.previousSibling ?? link.firstChild, offset]
         : place === node && offset > end ? [link.nextSibling, offset - end]
         : place === first ? [link.firstChild, offset - start]
@@ -363,7 +363,7 @@ function linkLeftReference() {
 function goBehindReference(inputType) {
     const selection = document.getSelection();
     const text = selection.isCollapsed ? "" : selection.toString();
-    const link = text && inputType === "historyUndo" && selection.getRangeAt(0).endContainer.parentElement?.closest("a");
+    const link = text && inputType === "historyUndo" && selection.getRangeAt(0).endContainer.parentElement?.closest("a[href]");
     const place = link && link.textContent === text ? placesInLinks.get(link) : undefined;
     const gap = place === undefined ? linkedReferences.get(text) : place;
     if (gap === undefined)

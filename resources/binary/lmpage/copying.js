@@ -4,7 +4,8 @@
 
 /** Verse numbers, notes and Strong's numbers. Outside of Bibles, raised text without a link may be text. */
 function isRaisedNumber(raised) {
-    return document.body.className === "bible" || raised.closest("a") !== null || raised.querySelector("a") !== null;
+    const link = "a[href], a[name]"; // what was pasted stands in one without either
+    return document.body.className === "bible" || raised.closest(link) !== null || raised.querySelector(link) !== null;
 }
 
 /** The line ends of preformatted text would be blanks elsewhere, where its words come without what stands around them. */

@@ -88,7 +88,7 @@ CLMBookDoc::CLMBookDoc(BookWindow* window)
             giveKeys(*m_window);
     });
     connect(&MainWindow::get()->documents(), &Documents::activated, this, [this](const CLMDocBase* document) {
-        if (document != this)
+        if (document != this && !HasSelection())
             m_view->ForgetClick(); // when he comes back, he goes by the mark and the title
         if (document != this && m_missedPlace && m_missedPlace == s_closedText.place)
             m_window->OfferPlace({}); // he knows where he is

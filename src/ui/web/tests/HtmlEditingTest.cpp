@@ -2722,6 +2722,18 @@ void HtmlEditingTest::partsOfAListCountOn()
     QTRY_COMPARE(html(), whole);
     m_editing->Execute("undo");
     QTRY_COMPARE(html(), more);
+
+    // A part between others is gone with its line.
+    m_editing->ShowText("<ol><li>1</li><li>2</li></ol><div>a</div><ol start=\"3\"><li>3</li><li>4</li></ol>"
+                        "<div>b</div><ol start=\"5\"><li>5</li></ol>");
+    QVERIFY(settle());
+    for (const char* const gone : {"querySelector('div')", "querySelectorAll('li')[3]"}) {
+        evaluate(*m_view, QString("document.getSelection().selectAllChildren(document.%1)").arg(gone));
+        for (int i = 0; i < 2; ++i)
+            QTest::keyClick(page, Qt::Key_Backspace);
+        QVERIFY(settle());
+    }
+    QTRY_COMPARE(html(), "<ol><li>1</li><li>2</li><li>3</li></ol><div>b</div><ol start=\"4\"><li>5</li></ol>");
 }
 
 void HtmlEditingTest::picturesInTablesKeepTheirWidth()
