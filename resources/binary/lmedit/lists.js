@@ -242,6 +242,9 @@ function changeLists(name) {
         texts.forEach(putLines);
         return kind === "OL" ? dropTypedNumbers(made, isCaret) : undefined;
     });
+    findUpperPartsAnew();
+    countLists();
+    findDividedLists();
     return true;
 }
 
@@ -301,11 +304,25 @@ function countLists() {
     }
 }
 
+function findListAbove(list) {
+    let upper = list.previousElementSibling;
+    while (upper && upper.nodeName !== "OL")
+        upper = upper.previousElementSibling;
+    return upper;
+}
+
+/** Made anew, they are other elements. */
+function findUpperPartsAnew() {
+    for (const part of dividedLists) {
+        const upper = findUpperPart(part).isConnected ? null : findListAbove(part.list);
+        if (upper)
+            Object.assign(part, { upper, last: upper.lastElementChild });
+    }
+}
+
 function findDividedLists() {
     for (const list of editedText.querySelectorAll("ol[start]")) {
-        let upper = list.previousElementSibling;
-        while (upper && upper.nodeName !== "OL")
-            upper = upper.previousElementSibling;
+        const upper = findListAbove(list);
         if (upper && list.start === upper.start + countItems(upper) && !dividedLists.some(part => part.list === list))
             dividedLists.push({ list, upper, last: upper.lastElementChild, start: upper.start });
     }

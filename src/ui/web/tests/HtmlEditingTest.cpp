@@ -2734,6 +2734,15 @@ void HtmlEditingTest::partsOfAListCountOn()
         QVERIFY(settle());
     }
     QTRY_COMPARE(html(), "<ol><li>1</li><li>2</li><li>3</li></ol><div>b</div><ol start=\"4\"><li>5</li></ol>");
+
+    // So does what the buttons do above.
+    evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelectorAll('li')[2])");
+    m_editing->Execute("insertOrderedList");
+    QTRY_COMPARE(evaluate(*m_view, "document.querySelectorAll('ol')[1].start").toInt(), 3);
+    evaluate(*m_view, "document.getSelection().selectAllChildren(document.querySelector('ol'))");
+    for (const char* const kind : {"insertUnorderedList", "insertOrderedList"})
+        m_editing->Execute(kind);
+    QTRY_COMPARE(evaluate(*m_view, "document.querySelectorAll('ol')[1]?.start").toInt(), 3);
 }
 
 void HtmlEditingTest::picturesInTablesKeepTheirWidth()
