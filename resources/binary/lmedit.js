@@ -288,7 +288,10 @@ function mendChange(event) {
 /** The browser lets nobody edit the text while it does. */
 function changeMoreLater({ inputType }) {
     if (/^insert(Paragraph|LineBreak)$/.test(inputType))
-        queueMicrotask(linkNextReference);
+        queueMicrotask(() => {
+            clearLineBesideNumber();
+            linkNextReference();
+        });
     if (/^delete/.test(inputType))
         queueMicrotask(joinDividedLists);
     if (inputType === "insertText")
@@ -329,7 +332,7 @@ function followChange(event) {
 
 // Before the engine changes the text, each of them may do so in its place; those behind it have nothing to do then.
 for (const step of [noteErased, writeBelowBox, keepPicture, releaseReference, keepNextLine, stayInFirstLine, keepNextBlank,
-    countOn, goBelowHeading, writeBeforeNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, writeInLink,
+    countOn, goBelowHeading, writeBesideNumber, leaveNumber, writeInBox, partBehindTab, writeBehindPasted, beginStep, writeInLink,
     goOnBehindAccent, pasteClean, stayInThisText])
     editedText.addEventListener("beforeinput", event => event.defaultPrevented || step(event));
 editedText.addEventListener("input", followChange);

@@ -87,8 +87,11 @@ function getTexts(page) {
     return texts;
 }
 
-/** Nobody sees a space at either end of a line, until he writes there, or it is pasted: then the engine makes it last. */
-function dropSpaceAtLineEnds(page) {
+/**
+ * Nobody sees a space at either end of a line, or more than one between words, until he writes there, or it is pasted: then the
+ * engine makes it last.
+ */
+function dropUnseenSpace(page) {
     for (const text of getTexts(page).reverse()) {
         let end = text;
         while (!end.nextSibling && end.parentNode !== page.body && !isBlock(end.parentNode))
@@ -101,7 +104,8 @@ function dropSpaceAtLineEnds(page) {
         const isFirst = !start.previousSibling && start.parentNode !== page.body;
         const holder = text.parentNode.closest("pre, [style*='white-space']");
         if (!holder || /^(normal|nowrap)$/.test(holder.style.whiteSpace))
-            text.data = text.data.replace(isFirst ? /^[ \t\r\n]+/ : "", "").replace(isLast ? /[ \t\r\n]+$/ : "", "");
+            text.data = text.data.replace(isFirst ? /^[ \t\r\n]+/ : "", "").replace(isLast ? /[ \t\r\n]+$/ : "", "")
+                .replace(/[ \t\r\n]{2,}/g, " ");
         if (!text.data)
             text.remove();
     }
@@ -207,6 +211,18 @@ function keepBlankBehindWord(page) {
     const first = getTexts(page).find(text => text.data.trim());
     if (first && /\S$/.test(getLineBeside(startContainer, startOffset, -1)))
         first.data = first.data.replace(/^ (?=\S)/, "\u00a0");
+}
+
+/** Some pages raise the numbers of verses by a look. */
+function readRaisedNumbers(page) {
+    for (const words of page.querySelectorAll("span[style*=super]")) {
+        if (words.style.verticalAlign !== "super")
+            continue;
+        const number = page.createElement("sup");
+        number.style.color = words.style.color;
+        number.append(...words.childNodes);
+        words.replaceWith(number);
+    }
 }
 
 /** A question that has a number of its own begins a list: else the engine gives its number to the next one, too. */
@@ -493,6 +509,7 @@ function cleanHtml(html) {
     readSigns(page);
     makeListsOfParagraphs(page);
     applyRules(page);
+    readRaisedNumbers(page);
     keepPageBreaks(page);
     keepWhatIsDrawn(page);
     keepFields(page);
@@ -557,7 +574,7 @@ function cleanHtml(html) {
     keepTabs(page);
     keepLinesAndGaps(page);
     keepBlankBehindWord(page);
-    dropSpaceAtLineEnds(page);
+    dropUnseenSpace(page);
     emptyLinesOfWord(page);
     // In a text of paragraphs, an empty line between others would become one, with its distances.
     for (const line of page.querySelectorAll("div + br"))

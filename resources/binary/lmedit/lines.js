@@ -204,24 +204,58 @@ function goBelowHeading(event) {
     });
 }
 
-/** The number of a verse, or its link, which begins at the caret. Whoever reads the verse is no part of it: it is small and raised. */
+/**
+ * The number of a verse, or its link, and the way out of it, where the caret stands at one of its ends. Whoever reads the verse is
+ * no part of it: it is small and raised.
+ */
 function getNumberAtCaret() {
     const { focusNode, focusOffset, isCollapsed } = document.getSelection();
-    const number = isCollapsed && focusOffset === 0 && focusNode?.parentElement?.closest("sup");
-    return number && /^\s*\d/.test(number.textContent) ? number.closest("a[href]") ?? number : null;
+    if (!isCollapsed || !focusNode?.data)
+        return [];
+    const getNumber = text => text?.parentElement.closest("sup");
+    const before = getNumber(findLetter(focusNode, focusOffset, -1)[0]);
+    const behind = getNumber(findLetter(focusNode, focusOffset - 1, 1)[0]);
+    const number = before !== behind && (before ?? getNumber(focusNode));
+    return number ? [number.closest("a[href]") ?? number, before ? "after" : "before"] : [];
 }
 
-function writeBeforeNumber(event) {
-    const number = event.inputType === "insertText" && event.data && getNumberAtCaret();
-    if (!number)
+function writeBesideNumber(event) {
+    const [number, side] = event.inputType === "insertText" && event.data ? getNumberAtCaret() : [];
+    const { focusNode, focusOffset } = document.getSelection();
+    if (!number || /^\d\d/.test(focusNode.data[focusOffset - 1] + event.data)) // or a number is corrected
         return;
     event.preventDefault();
+    const chosen = getLooks();
+    forgetLooks();
+    getLooks().forEach((usual, i) => usual === chosen[i] && delete chosen[i]); // the number's own
     doStep(() => {
         const words = new Text(event.data);
-        number.before(words);
-        return [words, words.length, words, words.length];
+        number[side](words);
+        return [words, 0, words, words.length];
     });
     joinNextStep();
+    restoreLooks(chosen);
+    document.getSelection().collapseToEnd();
+}
+
+/** What he writes in place of a number isn't small either. */
+function leaveNumber(event) {
+    if (/^delete/.test(event.inputType) && document.getSelection().focusNode?.parentElement?.closest("sup"))
+        editedText.addEventListener("input", forgetLooks, { once: true });
+}
+
+/** Return leaves the letters of a number to the line that it opens beside it. */
+function clearLineBesideNumber() {
+    const lineBreak = [...editedText.querySelectorAll("sup > br")].find(at => !at.previousSibling || !at.nextSibling);
+    if (!lineBreak)
+        return;
+    joinNextStep();
+    doStep(() => {
+        const number = lineBreak.closest("a[href]") ?? lineBreak.parentNode;
+        number[lineBreak.previousSibling ? "after" : "before"](lineBreak);
+        if (!number.textContent)
+            number.remove();
+    });
 }
 
 /** As word processors do: to its beginning. The engine would go on in the midst of a word. */

@@ -48,7 +48,7 @@ function linesToHtml(text) {
     const isCell = lines.length > 1 && element.closest("p, li, div, td, th")?.matches("td, th");
     const isWhole = lines.length > 1 && (isBlockSelected() || isInEmptiedHeading());
     const isItem = lines.length > 1 && around?.nodeName === "LI" && !areMany && !isWhole;
-    const number = getNumberAtCaret();
+    const [number] = getNumberAtCaret();
     if (!areMany && !isForLines && !isItem && !isCell && !isWhole && !number && !text.includes("\t") && findReferences(text).next().done)
         return "";
     const isLike = around && editedText.contains(around) && (isItem || around.nodeName === "P");

@@ -88,8 +88,8 @@ void addUnits(QString& html)
 void setNumbersApart(QString& html)
 {
     static const auto number =
-        expression("(<sup[^>]*>\\s*\\d+)(?=\\s*</sup>(?:<[^>]*>|\\s)*[\\p{L}\\p{Pi}\\p{Ps}\"'\u00bf\u00a1])");
-    html.replace(number, QStringLiteral("\\1&nbsp;"));
+        expression("(<sup[^>]*>\\s*\\d+)\\s*</sup>\\s*(?=(?:<[^>]*>|\\s)*[\\p{L}\\p{Pi}\\p{Ps}\"'\u00bf\u00a1])");
+    html.replace(number, QStringLiteral("\\1</sup>&nbsp;"));
 }
 
 void removeFormatting(QString& html)

@@ -64,18 +64,18 @@ void PassageTextTest::pageBecomesText_data()
                               " beginning<sup><a href='linkToStrongs H7225'>H7225</a></sup><span id=\"lemma\">x</span>"
                               " <a href='lm://x'>God</a><a href=dirilinkto3><sup>*</sup></a></p>";
     row("a verse as it stands", "as it stands", verse,
-        "<p style=' color:red'><sup>1&nbsp;</sup>In the beginning<span></span> God</p>");
+        "<p style=' color:red'><sup>1</sup>&nbsp;In the beginning<span></span> God</p>");
     row("numbers of verses alone", "h", verse,
-        "<p style=' color:red'><sup>1&nbsp;</sup>In the beginning<span></span> God</p>");
-    row("numbers of words too", "f", verse, "<sup>1&nbsp;</sup>In the beginning<sup>H7225</sup> God<sup>*</sup>");
-    row("numbers that windows hide", "f-", verse, "<sup>1&nbsp;</sup>In the beginning God");
+        "<p style=' color:red'><sup>1</sup>&nbsp;In the beginning<span></span> God</p>");
+    row("numbers of words too", "f", verse, "<sup>1</sup>&nbsp;In the beginning<sup>H7225</sup> God<sup>*</sup>");
+    row("numbers that windows hide", "f-", verse, "<sup>1</sup>&nbsp;In the beginning God");
     row("what the reader wrote", "as it stands", "<font face=\"Default\" size=\"3\">a</font>",
         "<font size=\"3\">a</font>");
     row("what a search found", "l",
         "a <font style=\"background-color: #0A246A; color: #FFFFFF;\">λό<b>γος</b></font> "
         "<span style='color:white; background-color:#0A246A'>b</span> <font color=red>c</font>",
         "a λό<b>γος</b> b <font color=red>c</font>");
-    row("a question in Spanish", "h", "<a name=1><sup>1</sup></a>¿Quién?", "<sup>1&nbsp;</sup>¿Quién?");
+    row("a question in Spanish", "h", "<a name=1><sup>1</sup></a>¿Quién?", "<sup>1</sup>&nbsp;¿Quién?");
     row("lines that the window draws, and one of the text", "as it stands", "a<HR class='divider'>b<hr>c", "ab<hr>c");
     row("a place on the map", "as it stands",
         "<a href=\"http://lanternist/gmap/default/31.7709/35.2622/7/0/Bethany\">Bethany</a>", "Bethany");

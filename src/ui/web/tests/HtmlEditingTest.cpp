@@ -84,6 +84,8 @@ private slots:
     void aSlipThatIsCorrectedLeavesALink();
     void ctrlWithArrowsLeadsToTheStartOfParagraphs();
     void namesStandBeforeTheNumberOfAVerse();
+    void wordsBesideTheNumberOfAVerseAreNoneOfIt_data();
+    void wordsBesideTheNumberOfAVerseAreNoneOfIt();
     void anAccentFindsItsLetterWhereOneBegins();
     void aChapterIsALinkUnlessAVerseFollows_data();
     void aChapterIsALinkUnlessAVerseFollows();
@@ -1736,6 +1738,43 @@ void HtmlEditingTest::namesStandBeforeTheNumberOfAVerse()
     QCOMPARE(evaluate(*m_view,
                       "getPixels(getLeaves(getTextElement()).find(leaf => leaf.data?.includes('Tom')).parentElement)"),
              evaluate(*m_view, "getPixels(getTextElement())"));
+}
+
+void HtmlEditingTest::wordsBesideTheNumberOfAVerseAreNoneOfIt_data()
+{
+    QTest::addColumn<int>("place");
+    QTest::addColumn<QList<Qt::Key>>("keys");
+    QTest::addColumn<QString>("written");
+    using Keys = QList<Qt::Key>;
+    QTest::newRow("behind it") << 1 << Keys{} << "<p><sup>1</sup>Lisa In</p>";
+    QTest::newRow("in its place") << 0 << Keys{Qt::Key_Delete} << "<p>Lisa In</p>";
+    QTest::newRow("taken away backwards") << 1 << Keys{Qt::Key_Backspace} << "<p>Lisa In</p>";
+    QTest::newRow("in a line above") << 0 << Keys{Qt::Key_Return, Qt::Key_Up} << "<p>Lisa </p><p><sup>1</sup>In</p>";
+    QTest::newRow("in the next line") << 0 << Keys{Qt::Key_Return} << "<p><br></p><p>Lisa <sup>1</sup>In</p>";
+    QTest::newRow("behind an empty line") << 1 << Keys{Qt::Key_Return} << "<p><sup>1</sup></p><p>Lisa In</p>";
+}
+
+void HtmlEditingTest::wordsBesideTheNumberOfAVerseAreNoneOfIt()
+{
+    QFETCH(int, place);
+    QFETCH(QList<Qt::Key>, keys);
+    QFETCH(QString, written);
+    const QString verse = "<p><sup>1</sup>In</p>";
+    m_editing->ShowText(verse);
+    QVERIFY(settle());
+    evaluate(*m_view,
+             QString("document.getSelection().collapse(document.querySelector('sup').firstChild, %1)").arg(place));
+    for (const Qt::Key key : keys) {
+        QTest::keyClick(m_view->focusProxy(), key);
+        QVERIFY(settle());
+    }
+    QTest::keyClicks(m_view->focusProxy(), "Lisa ");
+    QTRY_COMPARE(html().replace("&nbsp;", " "), written);
+    for (int i = 0; i < 4 && html() != verse; ++i) {
+        m_editing->Execute("undo");
+        QVERIFY(settle());
+    }
+    QCOMPARE(html(), verse);
 }
 
 /// "Ps 23; 24:1" and "Gal 2,16.20" are two links, of which only the first one names the book.

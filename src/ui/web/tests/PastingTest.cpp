@@ -313,6 +313,9 @@ void PastingTest::whatIsPastedKeepsItsLooksOnly_data()
         "<p>☐ yes ☐ no → α</p>");
     row("the number of a footnote, which leads nowhere here",
         "<p>A<a style='color: blue' href='#_ftn1' name='_ftnref1'><sup>1</sup></a></p>", "<p>A<sup>1</sup></p>");
+    row("the number of a verse that a look raises",
+        "<p>want.   \n\n <span style='font-size: 10px; vertical-align: super; color: #999'>2</span>He</p>",
+        "<p>want. <sup style=\"color: rgb(153, 153, 153);\">2</sup>He</p>");
     row("answers to choose from", "<p>How many? <button>7 days</button><button>40 days</button></p>",
         "<p>How many? 7 days 40 days</p>");
     row("what a page has for its own use",
