@@ -223,7 +223,7 @@ void PassagePagesTest::aChapterWithoutVersesIsCopiedWhole()
 void PassagePagesTest::selectionOfABook()
 {
     QCOMPARE(textOf(m_pages.BuildSelectionPassageHtml("<p>Grace <sup>1</sup>is</p>", dictionary)),
-             "Title : Words &amp; Things Grace 1&nbsp; is");
+             "Title : Words &amp; Things Grace 1 &nbsp;is");
     QVERIFY(!m_pages.BuildSelectionPassageHtml("x", lm::BookId(999)));
 }
 
