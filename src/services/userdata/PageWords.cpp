@@ -88,6 +88,20 @@ std::int32_t PageWords::find(const QString& around, std::int32_t old, WordRange 
     const auto isItself = [&](std::int32_t word) { return words.value(reach) == FoldDiacritics(at(word)); };
     if (found < 0 || isItself(found))
         return found;
+    // In lists, lines are alike: one like its own may have come in, or its own stands elsewhere.
+    const auto isSide = [&](std::int32_t word, std::int32_t step) {
+        for (std::int32_t i = 1; i <= reach; ++i)
+            if (words.value(reach + step * i) != FoldDiacritics(at(word + step * i)))
+                return false;
+        return true;
+    };
+    std::tuple nearest{-moved - 1, -1};
+    for (std::int32_t word = std::max(within.first, found - moved); word <= std::min(within.last, found + moved);
+         ++word)
+        if (isItself(word) && (isSide(word, 1) || isSide(word, -1)))
+            nearest = std::max(nearest, std::tuple(-std::abs(word - found), word));
+    if (std::get<1>(nearest) >= 0)
+        return std::get<1>(nearest);
     // It has changed, or a new one has come in beside it.
     const std::int32_t beside = findAltered(around, old, within);
     return beside >= 0 && isItself(beside) ? beside : found;

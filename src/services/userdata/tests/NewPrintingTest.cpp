@@ -594,6 +594,23 @@ private slots:
         QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 1);
     }
 
+    void aWordOfAListStaysMarkedWhereLinesLikeItsOwnComeIn()
+    {
+        const QTemporaryDir folder;
+        CLMAnnotationStore store;
+        QVERIFY(store.Open(folder.filePath("userdata.db3")));
+        CLMBookMark highlight({joel, 1}, {9, 9}, 0xFF);
+        QVERIFY(store.UpdateBookmark(highlight));
+        const Section former{0, "Aaron Lineage of Ex 6 16 to 20. Marriage of Ex 6 23. Children of Ex 6 25.", "Aaron"};
+        const Section wife{
+            0, "Aaron Lineage of Ex 6 16 to 20. Wife of Ex 6 23. Marriage of Ex 6 23. Children of Ex 6 25.", "Aaron"};
+        follow(store, Printing({{0}, former}), "first");
+        follow(store, Printing({{0}, wife}), "second");
+        QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 14);
+        follow(store, Printing({{0}, former}), "third");
+        QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 9);
+    }
+
     void aHeadwordStaysMarkedBetweenNewArticlesAndWords()
     {
         const QTemporaryDir folder;
