@@ -283,12 +283,22 @@ function countOn(event) {
     }, { once: true });
 }
 
+const mostParts = 20; // of one list
+
 /** Where the upper part is now; it may have joined another. */
-function findUpperPart({ upper, last }) {
+function findUpperPart({ upper, last }, depth = 0) {
     if (last.isConnected)
         return last.parentNode;
-    const part = upper.isConnected ? null : dividedLists.find(({ list }) => list === upper);
-    return part ? findUpperPart(part) : upper;
+    const part = upper.isConnected || depth === mostParts ? null : dividedLists.find(({ list }) => list === upper);
+    return part ? findUpperPart(part, depth + 1) : upper;
+}
+
+function getFirstNumber(part, depth = 0) {
+    const above = findUpperPart(part);
+    if (above !== part.list)
+        return above.isConnected ? above.start + countItems(above) : part.start;
+    const upper = depth < mostParts && dividedLists.find(({ list }) => list === part.upper); // undone, they are one again
+    return upper ? getFirstNumber(upper, depth + 1) : part.start;
 }
 
 /** Those that count on do so whatever is added, taken out or joined above. The engine knows nothing of that. */
@@ -296,9 +306,8 @@ function countLists() {
     const isAbove = ({ list }, other) => list.compareDocumentPosition(other.list) & Node.DOCUMENT_POSITION_FOLLOWING;
     const parts = dividedLists.filter(({ list }) => list.isConnected).sort((one, other) => isAbove(one, other) ? -1 : 1);
     for (const part of parts) {
-        const { list, start } = part;
-        const above = findUpperPart(part);
-        const number = above !== list && above.isConnected ? above.start + countItems(above) : start;
+        const { list } = part;
+        const number = getFirstNumber(part);
         if (list.start !== number)
             number === 1 ? list.removeAttribute("start") : list.start = number;
     }

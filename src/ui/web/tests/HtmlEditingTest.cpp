@@ -2782,6 +2782,27 @@ void HtmlEditingTest::partsOfAListCountOn()
     for (const char* const kind : {"insertUnorderedList", "insertOrderedList"})
         m_editing->Execute(kind);
     QTRY_COMPARE(evaluate(*m_view, "document.querySelectorAll('ol')[1]?.start").toInt(), 3);
+
+    // A division that is undone leaves the others.
+    m_editing->ShowText("<ol><li>1</li><li>2</li><li>3</li><li>4</li><li>5</li><li>6</li></ol>");
+    QVERIFY(settle());
+    const auto writeBehind = [&](int item, int lines) {
+        evaluate(
+            *m_view,
+            QString("document.getSelection().collapse(document.querySelectorAll('li')[%1].firstChild, 1)").arg(item));
+        for (int i = 0; i < lines; ++i)
+            QTest::keyClick(page, Qt::Key_Return);
+        QTest::keyClicks(page, "a");
+        QVERIFY(settle());
+    };
+    writeBehind(1, 2);
+    writeBehind(3, 2);
+    while (evaluate(*m_view, "document.querySelectorAll('ol').length").toInt() > 2) {
+        m_editing->Execute("undo");
+        QVERIFY(settle());
+    }
+    writeBehind(0, 1);
+    QTRY_COMPARE(evaluate(*m_view, "document.querySelectorAll('ol')[1].start").toInt(), 4);
 }
 
 void HtmlEditingTest::picturesInTablesKeepTheirWidth()
