@@ -12,6 +12,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QFutureWatcher>
 #include <QImageReader>
@@ -101,23 +102,29 @@ public:
     try {
         return QApplication::notify(receiver, event);
     } catch (const std::exception& error) {
-        static QString told;
-        const QString reason = QString::fromUtf8(error.what());
         qWarning("%s", error.what());
-        if (std::exchange(told, reason) != reason) // a timer would tell it again and again
-            QMetaObject::invokeMethod(
-                this,
-                [reason] {
-                    ShowMessageTaskDialog(
-                        activeWindow(),
-                        QObject::tr("%1\n\nYou can go on. If it happens again, end the program and start "
-                                    "it anew.")
-                            .arg(reason),
-                        QObject::tr("Something went wrong"), OkButton, lm::TaskIcon::warning);
-                },
-                Qt::QueuedConnection);
+        const auto tellIt = [this, reason = QString::fromUtf8(error.what())] { tell(reason); };
+        QMetaObject::invokeMethod(this, tellIt, Qt::QueuedConnection);
         return false;
     }
+
+private:
+    void tell(const QString& reason)
+    {
+        constexpr int pause = 60'000; // in milliseconds: a timer would tell it again and again
+        if (reason == m_told && !m_sinceTold.hasExpired(pause))
+            return;
+        m_told = reason;
+        m_sinceTold.start();
+        const QString advice =
+            QObject::tr("%1\n\nYou can go on. If it happens again, end the program and start it anew.").arg(reason);
+        ShowMessageTaskDialog(activeWindow(), advice, QObject::tr("Something went wrong"), OkButton,
+                              lm::TaskIcon::warning);
+        m_sinceTold.start();
+    }
+
+    QString m_told{};
+    QElapsedTimer m_sinceTold{};
 };
 
 /// Books and addresses. The running program may have been started in another folder.

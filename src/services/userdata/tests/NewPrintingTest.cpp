@@ -115,6 +115,14 @@ void follow(CLMAnnotationStore& store, const CLMBook& book, const std::string& p
     store.Finish();
 }
 
+/// Of the first article, in a store of its own.
+void highlightWord(CLMAnnotationStore& store, const QTemporaryDir& folder, std::int32_t word)
+{
+    QVERIFY(store.Open(folder.filePath("userdata.db3")));
+    CLMBookMark highlight({joel, 1}, {word, word}, 0xFF);
+    QVERIFY(store.UpdateBookmark(highlight));
+}
+
 } // namespace
 
 class NewPrintingTest : public QObject
@@ -582,9 +590,7 @@ private slots:
     {
         const QTemporaryDir folder;
         CLMAnnotationStore store;
-        QVERIFY(store.Open(folder.filePath("userdata.db3")));
-        CLMBookMark highlight({joel, 1}, {1, 1}, 0xFF);
-        QVERIFY(store.UpdateBookmark(highlight));
+        highlightWord(store, folder, 1);
         follow(store, Printing({{0}, {0, "Church : an old house of prayer", "Church"}}), "first");
         follow(store, Printing({{0}, {0, "Church noun : an old house of prayer", "Church"}}), "second");
         QCOMPARE(store.GetBookmarks(joel, 1).front().GetStart(), 1);
@@ -598,9 +604,7 @@ private slots:
     {
         const QTemporaryDir folder;
         CLMAnnotationStore store;
-        QVERIFY(store.Open(folder.filePath("userdata.db3")));
-        CLMBookMark highlight({joel, 1}, {9, 9}, 0xFF);
-        QVERIFY(store.UpdateBookmark(highlight));
+        highlightWord(store, folder, 9);
         const Section former{0, "Aaron Lineage of Ex 6 16 to 20. Marriage of Ex 6 23. Children of Ex 6 25.", "Aaron"};
         const Section wife{
             0, "Aaron Lineage of Ex 6 16 to 20. Wife of Ex 6 23. Marriage of Ex 6 23. Children of Ex 6 25.", "Aaron"};
@@ -615,9 +619,7 @@ private slots:
     {
         const QTemporaryDir folder;
         CLMAnnotationStore store;
-        QVERIFY(store.Open(folder.filePath("userdata.db3")));
-        CLMBookMark highlight({joel, 1}, {10, 10}, 0xFF);
-        QVERIFY(store.UpdateBookmark(highlight));
+        highlightWord(store, folder, 10);
         const Section faith{1, "Faith It is the substance of things hoped for.", "Faith"};
         const Section glory{2, "Glory The heavens declare it, and the firmament.", "Glory"};
         const auto healing = [](const char* text) { return Section{3, text, "Healing"}; };
